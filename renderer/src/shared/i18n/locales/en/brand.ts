@@ -1,0 +1,4 @@
+export const brand = {
+  'brand.logoAlt': 'Vantorel logo',
+  'brand.title': 'Vantorel Robotics',
+} as const

@@ -1,0 +1,20 @@
+export const navigationGuard = {
+  'navigationGuard.body': 'Before leaving, {task} must be stopped and its devices released safely.',
+  'navigationGuard.bodyService': 'Leaving will turn off the {task} service and disconnect the remote operator.',
+  'navigationGuard.confirm': 'Stop and leave',
+  'navigationGuard.hint': 'The current task is using the robot or device resources.',
+  'navigationGuard.releaseFailed':
+    'The backend did not confirm a safe robot release. Keep the area safe and try again.',
+  'navigationGuard.stopFailed': 'The task could not be stopped safely. You have been kept on this page.',
+  'navigationGuard.stopping': 'Stopping…',
+  'navigationGuard.task.action': 'action task',
+  'navigationGuard.task.calibration': 'calibration task',
+  'navigationGuard.task.collection': 'collection task',
+  'navigationGuard.task.gravity': 'gravity compensation',
+  'navigationGuard.task.remote': 'remote control',
+  'navigationGuard.task.replay': 'dataset robot replay',
+  'navigationGuard.task.run': 'run task',
+  'navigationGuard.task.sessionZero': 'Session Zero',
+  'navigationGuard.task.teleop': 'teleoperation task',
+  'navigationGuard.title': 'Leave this page?',
+} as const

@@ -1,0 +1,47 @@
+import { accessSync, constants } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+const NAMES = {
+  linux: [
+    'google-chrome-stable',
+    'google-chrome',
+    'microsoft-edge-stable',
+    'microsoft-edge',
+    'chromium',
+    'chromium-browser',
+  ],
+  darwin: [],
+  win32: ['chrome.exe', 'msedge.exe'],
+}
+
+const PLACES = {
+  linux: ['/opt/google/chrome/chrome', '/opt/microsoft/msedge/msedge', '/usr/lib/chromium/chromium'],
+  darwin: [
+    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+    '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
+    '/Applications/Chromium.app/Contents/MacOS/Chromium',
+  ],
+  win32: [process.env.PROGRAMFILES, process.env['PROGRAMFILES(X86)'], process.env.LOCALAPPDATA]
+    .filter(Boolean)
+    .flatMap((base) => [
+      join(base, 'Google/Chrome/Application/chrome.exe'),
+      join(base, 'Microsoft/Edge/Application/msedge.exe'),
+    ]),
+}
+
+function runnable(file) {
+  try {
+    accessSync(file, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** An installed Chrome, Edge or Chromium: the one of WEBUI_BROWSER, else from the search path, else from the usual places. */
+export function findBrowser(environment = process.env, platform = process.platform) {
+  if (environment.WEBUI_BROWSER) return runnable(environment.WEBUI_BROWSER) ? environment.WEBUI_BROWSER : null
+  const folders = (environment.PATH ?? '').split(delimiter).filter(Boolean)
+  const onPath = (NAMES[platform] ?? []).flatMap((name) => folders.map((folder) => join(folder, name)))
+  return [...onPath, ...(PLACES[platform] ?? [])].find(runnable) ?? null
+}

@@ -1,0 +1,105 @@
+import type { WebuiNotices, WebuiPushes, WebuiRequests, WebuiSubscriptions, WebuiValues } from '../../contract/webui'
+
+/** What the shell may use of the platform. One real implementation drives an installed browser, a fake serves unit tests. */
+export interface DesktopRuntime {
+  readonly packaged: boolean
+  readonly resourcesPath: string | null
+  /** The system's locale, such as "zh-CN". */
+  readonly locale: string
+  readonly appVersion: string
+  path(name: 'appData' | 'downloads' | 'home'): string
+  /** Only before openWindow(). The session folder becomes the browser's profile. */
+  setFolders(folders: { userData: string; session: string; logs: string }): void
+
+  /** False when another process holds the lock; that one has been told and runs onSecondLaunch. */
+  requestSingleInstance(onSecondLaunch: (argv: string[]) => void): Promise<boolean>
+
+  openWindow(options: WindowOptions): Promise<ShellWindow>
+  windows(): readonly ShellWindow[]
+
+  /** Runs the before-quit listeners, closes the windows and ends the process. */
+  quit(): void
+  /** Only marks: takes effect when the process has ended. */
+  relaunch(args?: readonly string[]): void
+  on(event: 'before-quit', listener: (event: Preventable) => void): void
+  on(event: 'will-quit' | 'window-all-closed' | 'activate' | 'resume', listener: () => void): void
+  on(event: 'quit', listener: (exitCode: number) => void): void
+
+  /** The index of the pressed button. */
+  messageBox(options: MessageBoxOptions): Promise<number>
+  /** Also works when the browser does not start. */
+  errorBox(title: string, text: string): Promise<void>
+  chooseFolder(options: { title?: string; parent?: ShellWindow }): Promise<string | null>
+  chooseSaveFile(options: { defaultPath: string; filter: { name: string; extension: string } }): Promise<string | null>
+
+  /** The caller has checked the address. */
+  openExternal(url: string): Promise<void>
+  /** The empty text, or what went wrong. */
+  openPath(path: string): Promise<string>
+  revealFile(path: string): void
+  keepDisplayAwake(): { id: number; stop(): void }
+}
+
+export interface Preventable {
+  prevent(): void
+}
+
+export interface MessageBoxOptions {
+  type: 'warning' | 'error' | 'question'
+  title: string
+  message: string
+  detail?: string
+  buttons: string[]
+  defaultId: number
+  cancelId: number
+}
+
+export interface WindowOptions {
+  width: number
+  height: number
+  minWidth: number
+  minHeight: number
+  background: string
+  title: string
+  /** Path of an image file. */
+  icon: string
+  /** Read again before each load, so that a reloaded page gets fresh values. */
+  bridgeValues(): WebuiValues
+  onRequest(member: keyof WebuiRequests, payload: unknown): unknown
+  onNotice(member: keyof WebuiNotices, payload: unknown): void
+  acceptCertificate(url: URL): boolean
+  /** The page wanted a new window; none opens. */
+  openRequested(url: string): void
+}
+
+export interface ShellWindow {
+  readonly destroyed: boolean
+  /** Resolves after the load event; rejects with a LoadFailure, announced by 'load-failed' before that. */
+  load(target: PageTarget): Promise<void>
+  reload(): Promise<void>
+  /** Calls a function that the page put on its window; used for the start-up page. */
+  callPage(name: 'setShellStartupStatus', record: unknown): Promise<void>
+  push<Name extends keyof WebuiSubscriptions>(subscription: Name, value: WebuiPushes[Name]): void
+  /** The page reads new bridge values at its own next reload. */
+  refreshBridgeValues(): Promise<void>
+  /** Restores, shows and focuses. */
+  focus(): void
+  close(): void
+  on(event: 'close', listener: (event: Preventable) => void): void
+  on(event: 'closed' | 'load-started', listener: () => void): void
+  on(event: 'load-finished', listener: (url: string) => void): void
+  on(event: 'load-failed', listener: (failure: LoadFailure & { mainFrame: boolean }) => void): void
+  on(event: 'renderer-gone', listener: (reason: string, exitCode: number) => void): void
+  on(event: 'console', listener: (level: string, message: string, source: string, line: number) => void): void
+}
+
+/** `query` is only for files. */
+export type PageTarget =
+  { type: 'url'; value: string } | { type: 'file'; value: string; query?: Record<string, string> }
+
+/** Codes as web engines number them: -102 refused, -106 no network, -3 aborted, -6 file not found. */
+export interface LoadFailure {
+  code: number
+  description: string
+  url: string
+}
