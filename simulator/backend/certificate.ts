@@ -1,0 +1,34 @@
+import { X509Certificate } from 'node:crypto'
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const WEEK_MS = 7 * 24 * 3600 * 1000
+
+/** The key and certificate of this data folder, as one text; made at the first start and again before they expire. */
+export async function ownCertificate(folder: string): Promise<string> {
+  const file = join(folder, 'certificate.pem')
+  if (existsSync(file)) {
+    const pem = readFileSync(file, 'utf8')
+    if (Date.parse(new X509Certificate(pem).validTo) > Date.now() + WEEK_MS) return pem
+  }
+  // Loaded only here: later starts do without it.
+  const { generate } = await import('selfsigned')
+  const { private: key, cert } = await generate([{ name: 'commonName', value: 'localhost' }], {
+    keyType: 'ec',
+    algorithm: 'sha256',
+    extensions: [
+      {
+        name: 'subjectAltName',
+        altNames: [
+          { type: 2, value: 'localhost' },
+          { type: 7, ip: '127.0.0.1' },
+        ],
+      },
+    ],
+  })
+  const pem = `${cert}\n${key}`
+  // One file for both, renamed into place: a crash never leaves a key without its certificate.
+  writeFileSync(`${file}.new`, pem, { mode: 0o600 })
+  renameSync(`${file}.new`, file)
+  return pem
+}
