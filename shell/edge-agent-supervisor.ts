@@ -1,0 +1,286 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { EdgeAgentConfiguration } from './edge-agent-configuration'
+
+export interface EdgeAgentTimings {
+  readyTimeoutMs: number
+  stopGraceMs: number
+  watchdogIntervalMs: number
+  watchdogHealthTimeoutMs: number
+  watchdogStatusTimeoutMs: number
+}
+
+const TIMINGS: EdgeAgentTimings = {
+  readyTimeoutMs: 15_000,
+  stopGraceMs: 3_000,
+  watchdogIntervalMs: 30_000,
+  watchdogHealthTimeoutMs: 2_000,
+  watchdogStatusTimeoutMs: 8_000,
+}
+const HUNG_STRIKES = 2
+/** How long a killed process may take to leave the process table. */
+const KILL_WAIT_MS = 2_000
+const DEFAULT_BASE_URL = 'http://127.0.0.1:63301'
+
+export interface EnsureResult {
+  started: boolean
+  reason:
+    | 'disabled'
+    | 'quitting'
+    | 'already-running'
+    | 'owned-ready'
+    | 'owned-not-ready'
+    | 'bundle-missing'
+    | 'bundle-incomplete'
+    | 'spawned'
+    | 'spawned-not-ready'
+  pid?: number
+}
+
+interface Dependencies {
+  packaged: boolean
+  resourcesPath: string | null
+  /** In a development run the agent lies in its folder `edge-agent`. */
+  applicationFolder: string
+  userDataRoot: () => string
+  configuration: EdgeAgentConfiguration
+  env: NodeJS.ProcessEnv
+  platform: string
+  isQuitting: () => boolean
+  portOwnerPids: (host: string, port: number) => Promise<number[]>
+  processCommand: (pid: number) => Promise<string>
+  log: (message: string) => void
+  /** Tests shorten the waits and move the agent off its fixed port. */
+  timings?: Partial<EdgeAgentTimings>
+  healthBaseUrl?: string
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+const hasEnded = (child: ChildProcess) => child.exitCode !== null || child.signalCode !== null || !child.pid
+
+async function answersWell(url: string, timeoutMs: number) {
+  try {
+    return (await fetch(url, { signal: AbortSignal.timeout(timeoutMs) })).ok
+  } catch {
+    return false // Refused, hung or timed out: not well.
+  }
+}
+
+/** Keeps the program for remote sessions available, and stops it at quit when the shell started it. */
+export function createEdgeAgentSupervisor(dependencies: Dependencies) {
+  const { configuration, env, log } = dependencies
+  const timings = { ...TIMINGS, ...dependencies.timings }
+  const healthUrl = `${dependencies.healthBaseUrl ?? DEFAULT_BASE_URL}/api/health`
+  const program = dependencies.platform === 'win32' ? 'edge_agent.exe' : 'edge_agent'
+  const disabled = () => (env.WEBUI_EDGE_AGENT_DISABLE ?? '').trim() === '1'
+
+  let child: ChildProcess | null = null
+  let ensuring: Promise<EnsureResult> | null = null
+  let stopping: Promise<void> | null = null
+
+  async function isHealthy(timeoutMs: number) {
+    try {
+      const response = await fetch(healthUrl, { signal: AbortSignal.timeout(timeoutMs) })
+      if (!response.ok) return false
+      const body = (await response.json().catch(() => null)) as { status?: unknown } | null
+      return !body?.status || String(body.status).toLowerCase() === 'ok'
+    } catch {
+      return false // Nobody answers on the port.
+    }
+  }
+
+  async function becomesReady() {
+    const deadline = Date.now() + timings.readyTimeoutMs
+    while (!(await isHealthy(500))) {
+      if (Date.now() > deadline) return false
+      await pause(200)
+    }
+    return true
+  }
+
+  function findBundle(): string | null {
+    const override = (env.WEBUI_EDGE_AGENT_ROOT ?? '').trim()
+    if (override) return existsSync(resolve(override)) ? resolve(override) : null
+    const bases = [
+      dependencies.packaged ? dependencies.resourcesPath : null,
+      dependencies.applicationFolder,
+      dependencies.userDataRoot(),
+    ]
+    const bundles = bases.flatMap((base) => (base ? [join(base, 'edge-agent')] : []))
+    return bundles.find((bundle) => existsSync(join(bundle, program))) ?? null
+  }
+
+  function start(programPath: string, profile: string, configFolder: string) {
+    log(`edge-agent: spawning ${programPath} profile=${profile}`)
+    const started = spawn(programPath, [], {
+      cwd: dirname(programPath),
+      env: { ...env, CONFIG_DIR: configFolder, ACTIVE_PROFILE: profile },
+      stdio: ['ignore', 'pipe', 'pipe'],
+      windowsHide: true,
+    })
+    for (const name of ['stdout', 'stderr'] as const) {
+      started[name].on('data', (chunk: Buffer) => {
+        const text = chunk.toString().trim()
+        if (text) log(`edge-agent ${name}: ${text}`)
+      })
+    }
+    const forget = () => {
+      if (child === started) child = null
+    }
+    started.on('exit', (code, signal) => {
+      log(`edge-agent: exit code=${code} signal=${signal ?? '<none>'}`)
+      forget()
+    })
+    started.on('error', (error) => {
+      log(`edge-agent: spawn error: ${error.message}`)
+      if (hasEnded(started)) forget()
+    })
+    child = started
+    return started
+  }
+
+  async function ensureNow(): Promise<EnsureResult> {
+    const profile = configuration.profile()
+    const configFolder = configuration.folder()
+    if (disabled()) {
+      log('edge-agent: skipped because WEBUI_EDGE_AGENT_DISABLE=1')
+      return { started: false, reason: 'disabled' }
+    }
+    if (await isHealthy(800)) {
+      log(`edge-agent: already healthy at ${healthUrl}`)
+      return { started: false, reason: 'already-running' }
+    }
+    if (child) return { started: true, reason: (await becomesReady()) ? 'owned-ready' : 'owned-not-ready' }
+
+    const bundle = findBundle()
+    if (!bundle || !existsSync(join(bundle, program))) {
+      log('edge-agent: bundle missing (no binary); leave unmanaged')
+      return { started: false, reason: 'bundle-missing' }
+    }
+    if (!existsSync(join(configFolder, `${profile}.yaml`))) {
+      log(`edge-agent: incomplete bundle at ${bundle} (no ${profile}.yaml in ${configFolder})`)
+      return { started: false, reason: 'bundle-incomplete' }
+    }
+    // A quit that came during the probe has stopped what there was; nothing may start behind it.
+    if (dependencies.isQuitting()) return { started: false, reason: 'quitting' }
+    const { pid } = start(join(bundle, program), profile, configFolder)
+    if (await becomesReady()) {
+      log(`edge-agent: ready pid=${pid}`)
+      return { started: true, reason: 'spawned', pid }
+    }
+    log(`edge-agent: health not ready within ${timings.readyTimeoutMs}ms`)
+    return { started: true, reason: 'spawned-not-ready', pid }
+  }
+
+  function ensure() {
+    ensuring ??= ensureNow().finally(() => {
+      ensuring = null
+    })
+    return ensuring
+  }
+
+  function signal(target: ChildProcess, name: 'SIGTERM' | 'SIGKILL') {
+    try {
+      target.kill(name)
+    } catch (error) {
+      log(`edge-agent: ${name} failed pid=${target.pid}: ${messageOf(error)}`)
+    }
+  }
+
+  async function stopNow() {
+    const target = child
+    if (!target || hasEnded(target)) return
+    const ended = new Promise((resolve) => target.once('exit', resolve))
+    log(`edge-agent: stopping pid=${target.pid}`)
+    signal(target, 'SIGTERM')
+    await Promise.race([ended, pause(timings.stopGraceMs, undefined, { ref: false })])
+    if (hasEnded(target)) return
+    signal(target, 'SIGKILL')
+    await Promise.race([ended, pause(KILL_WAIT_MS, undefined, { ref: false })])
+  }
+
+  /** The process that listens on the agent's port, provided that it is the agent. */
+  async function strayAgentPid() {
+    const { hostname, port } = new URL(baseUrl())
+    for (const pid of await dependencies.portOwnerPids(hostname, Number(port) || 80)) {
+      if ((await dependencies.processCommand(pid)).includes('edge_agent')) return pid
+    }
+    return null
+  }
+
+  function baseUrl() {
+    return env.WEBUI_EDGE_BASE_URL || (dependencies.healthBaseUrl ?? DEFAULT_BASE_URL)
+  }
+
+  function kill(pid: number) {
+    try {
+      process.kill(pid, 'SIGKILL')
+    } catch {
+      // It has gone by itself, which is as good.
+    }
+  }
+
+  async function replaceDeadlockedAgent() {
+    log('edge-agent: watchdog confirmed a deadlocked agent (health ok, status hung twice) — SIGKILL and respawn')
+    try {
+      const pid = child?.pid ?? (await strayAgentPid())
+      if (pid) kill(pid)
+      await pause(1000)
+      await ensure()
+      log('edge-agent: watchdog respawn complete')
+    } catch (error) {
+      log(`edge-agent: watchdog respawn failed: ${messageOf(error)}`)
+    }
+  }
+
+  let strikes = 0
+  async function sample() {
+    if (disabled() || !(await answersWell(`${baseUrl()}/api/health`, timings.watchdogHealthTimeoutMs))) {
+      strikes = 0
+      return
+    }
+    if (await answersWell(`${baseUrl()}/api/v1/edge/status`, timings.watchdogStatusTimeoutMs)) {
+      strikes = 0
+      return
+    }
+    strikes += 1
+    if (strikes < HUNG_STRIKES) {
+      log(`edge-agent: watchdog strike ${strikes}/${HUNG_STRIKES} (status hung) — waiting for the next sample`)
+      return
+    }
+    strikes = 0
+    await replaceDeadlockedAgent()
+  }
+
+  return {
+    ensure,
+    getPid: () => child?.pid ?? null,
+
+    /** Seeds the configuration first; an agent that lacks it says so itself. */
+    async ensureForIdentity() {
+      const seeded = configuration.seed()
+      if (!seeded.ok) log(`edge-agent seed failed: ${seeded.reason}`)
+      return ensure()
+    },
+
+    stop() {
+      stopping ??= stopNow().finally(() => {
+        stopping = null
+      })
+      return stopping
+    },
+
+    /** Looks for an agent that accepts connections but hangs on everything that matters. */
+    startWatchdog() {
+      let busy = false
+      setInterval(async () => {
+        if (busy) return
+        busy = true
+        await sample()
+        busy = false
+      }, timings.watchdogIntervalMs).unref()
+    },
+  }
+}
