@@ -1,0 +1,99 @@
+import { appendFileSync, existsSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { appendFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { Writable } from 'node:stream'
+
+export const DEFAULT_MAX_BYTES = 20 * 1024 * 1024
+export const DEFAULT_BACKUPS = 4
+
+interface Retention {
+  maxBytes?: number
+  backups?: number
+}
+
+function logSize(logPath: string) {
+  return statSync(logPath, { throwIfNoEntry: false })?.size ?? 0
+}
+
+/** Moves a log that has reached its limit to `<log>.1`, the older ones one number up. */
+export function rotateLogFile(
+  logPath: string,
+  { maxBytes = DEFAULT_MAX_BYTES, backups = DEFAULT_BACKUPS }: Retention = {},
+): boolean {
+  if (!existsSync(logPath) || logSize(logPath) < maxBytes) return false
+  for (let index = backups; index >= 1; index -= 1) {
+    const source = index === 1 ? logPath : `${logPath}.${index - 1}`
+    if (!existsSync(source)) continue
+    if (index === backups) rmSync(`${logPath}.${index}`, { force: true })
+    renameSync(source, `${logPath}.${index}`)
+  }
+  return true
+}
+
+/** Raises its error. Whoever has more important work than its log uses `tryAppendLog`. */
+export function appendLog(logPath: string, message: string) {
+  mkdirSync(dirname(logPath), { recursive: true })
+  rotateLogFile(logPath)
+  appendFileSync(logPath, `[${new Date().toISOString()}] ${message}\n`)
+}
+
+/** A full disk costs the log line and nothing else: no start, no stop and no answer may depend on a log. */
+export function tryAppendLog(logPath: string, message: string) {
+  try {
+    appendLog(logPath, message)
+  } catch {
+    // There is no better place left to report it.
+  }
+}
+
+/**
+ * For the raw output of a child process. Write to it without waiting, never through a pipe:
+ * a pipe would stop the child's output when the log fails.
+ */
+export function createRotatingLogStream(
+  logPath: string,
+  { maxBytes = DEFAULT_MAX_BYTES, backups = DEFAULT_BACKUPS }: Retention = {},
+): Writable {
+  let size = 0
+
+  function rotate() {
+    rotateLogFile(logPath, { maxBytes, backups })
+    size = logSize(logPath)
+  }
+
+  const attempt = (work: () => void, done: (error?: Error | null) => void) => {
+    try {
+      work()
+    } catch (error) {
+      done(error as Error)
+      return
+    }
+    done()
+  }
+
+  return new Writable({
+    construct(done) {
+      attempt(() => {
+        mkdirSync(dirname(logPath), { recursive: true })
+        rotate()
+      }, done)
+    },
+    write(chunk: Buffer, _encoding, done) {
+      attempt(
+        () => {
+          if (size >= maxBytes) rotate()
+        },
+        (error) => {
+          if (error) {
+            done(error)
+            return
+          }
+          appendFile(logPath, chunk).then(() => {
+            size += chunk.length
+            done()
+          }, done)
+        },
+      )
+    },
+  })
+}
