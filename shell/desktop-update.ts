@@ -1,0 +1,114 @@
+import { existsSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { JsonRecord } from '../contract/webui'
+import { type BackendAnswer, backendFetch } from './backend-http'
+
+interface Dependencies {
+  platform: string
+  updatesRoot: () => string
+  backendBaseUrl: () => string
+  shutdownSidecar: () => Promise<void>
+  /** The next quit passes the guard. */
+  prepareForQuit: () => void
+  /** Starts the backend again after an update that did not happen. */
+  recoverAfterFailedApply: () => Promise<void>
+  relaunch: () => void
+  quit: () => void
+  log: (message: string) => void
+}
+
+function isRecord(value: unknown): value is JsonRecord {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+async function readRecord(answer: BackendAnswer): Promise<JsonRecord> {
+  const body = await answer.json()
+  return isRecord(body) ? body : {}
+}
+
+/** What the backend says about a refused update, in its own words where it has any. */
+async function backendApplyError(answer: BackendAnswer) {
+  const body = await readRecord(answer).catch((): JsonRecord => ({}))
+  const envelope = isRecord(body.detail) && 'result' in body.detail ? body.detail : body
+  const detail = isRecord(envelope.detail) ? envelope.detail : {}
+  const code = Number(detail.code ?? envelope.code ?? Number.NaN)
+  return {
+    code: Number.isFinite(code) ? code : 1013,
+    name: detail.name ?? 'system.update.apply_failed',
+    user_message: detail.user_message ?? envelope.msg ?? 'The downloaded update could not be verified or started.',
+    debug_message: detail.debug_message ?? `apply update failed: ${answer.status}`,
+    context: isRecord(detail.context) ? detail.context : { stage: 'apply', reason: 'unknown' },
+  }
+}
+
+/** Restarts into a new version of the desktop application that the backend has made ready. */
+export function createDesktopUpdate(dependencies: Dependencies) {
+  const { platform, backendBaseUrl } = dependencies
+  const log = (message: string) => dependencies.log(`desktop-update: ${message}`)
+
+  async function refuseInstaller(kind: string) {
+    const shownKind = kind || 'unknown'
+    log(`pending installer could not be launched platform=${platform} kind=${shownKind}`)
+    try {
+      await dependencies.recoverAfterFailedApply()
+    } catch (error) {
+      log(`recover after missing apply handler: ${(error as Error).message}`)
+    }
+    return {
+      applied: false,
+      apply_mode: 'installer',
+      kind,
+      error: {
+        code: 1013,
+        name: 'system.update.apply_failed',
+        user_message:
+          'The downloaded update could not be started. Retry after closing the application, or export logs for support.',
+        debug_message: `no apply handler for platform=${platform} kind=${shownKind}`,
+        context: { stage: 'apply', applyMode: 'installer', reason: 'no_apply_handler', platform, kind },
+      },
+    }
+  }
+
+  return {
+    /** A successful update leaves it behind; it has done its work by the next start. */
+    consumeUpgradeMarker() {
+      const marker = join(dependencies.updatesRoot(), 'upgraded.marker')
+      if (!existsSync(marker)) return
+      log('consuming post-upgrade marker')
+      try {
+        rmSync(marker)
+      } catch (error) {
+        log(`failed to remove upgrade marker: ${(error as Error).message}`)
+      }
+    },
+
+    async getDesktopUpdateStatus(): Promise<JsonRecord | null> {
+      if (!backendBaseUrl()) return null
+      const answer = await backendFetch(new URL('/api/desktop/update/status', backendBaseUrl()).href)
+      const { result } = await readRecord(answer)
+      return isRecord(result) ? result : null
+    },
+
+    async restartToApplyDesktopUpdate(): Promise<JsonRecord> {
+      if (!backendBaseUrl()) throw new Error('backend is not ready')
+      const answer = await backendFetch(new URL('/api/desktop/update/apply', backendBaseUrl()).href, { method: 'POST' })
+      if (!answer.ok) {
+        return { applied: false, apply_mode: 'installer', kind: '', error: await backendApplyError(answer) }
+      }
+      const { result } = await readRecord(answer)
+      const pending = isRecord(result) ? result : {}
+      const kind = String(pending.kind ?? '')
+        .trim()
+        .toLowerCase()
+      log('update apply acknowledged; shutting down backend before installer')
+      await dependencies.shutdownSidecar()
+      // No installer is run here yet, and one that waits is never answered by a mere restart.
+      if (pending.installer_path) return refuseInstaller(kind)
+      log('apply returned no pending installer; relaunching app')
+      dependencies.prepareForQuit()
+      dependencies.relaunch()
+      dependencies.quit()
+      return { applied: true, apply_mode: pending.apply_mode ?? 'installer', kind }
+    },
+  }
+}
