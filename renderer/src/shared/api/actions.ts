@@ -1,0 +1,49 @@
+import { isRecord, type JsonObject, stringValue } from './apiError'
+import { get, patch, path, post, remove, unconfirmedError } from './requests'
+import { downloadUrl, requestBinaryJson } from './transfers'
+
+const MACHINE_STATES = ['idle', 'preparing', 'recording', 'homing', 'busy', 'playing_back', 'stopping', 'damped_hold']
+
+export const getActions = () => get('/api/actions')
+
+/** Fails unless the answer tells what the arm is doing: a screen must never take an unclear answer for "idle". */
+export async function getActionRuntime(): Promise<JsonObject> {
+  const answer = await get('/api/actions/runtime')
+  if (isRecord(answer)) {
+    const state = stringValue(answer.machine_state ?? answer.machineState).toLowerCase()
+    const job = answer.active_job ?? answer.activeJob ?? null
+    if (MACHINE_STATES.includes(state) && typeof answer.busy === 'boolean' && (job === null || isRecord(job))) {
+      return answer
+    }
+  }
+  throw unconfirmedError('/api/actions/runtime', 'Action runtime response is incomplete.', answer)
+}
+
+export const confirmReleaseActionRuntime = () => post('/api/actions/runtime/confirm-release')
+export const stopActiveAction = () => post('/api/actions/stop-active')
+
+export const startActionRecording = (name: string) => post('/api/actions/recordings/start', { name })
+export const getActionRecording = (jobId: string) => get(path`/api/actions/recordings/${jobId}`)
+export const stopActionRecording = (jobId: string) => post(path`/api/actions/recordings/${jobId}/stop`)
+export const stopActiveActionRecording = () => post('/api/actions/recordings/stop-active')
+
+export interface ActionPlayback {
+  mode: 'once' | 'continuous' | 'timed'
+  /** For "timed" only. */
+  duration_limit_s?: number
+}
+
+export const startActionPlayback = (actionId: string, playback: ActionPlayback) =>
+  post(path`/api/actions/${actionId}/playback/start`, playback)
+export const getActionPlayback = (jobId: string) => get(path`/api/actions/playbacks/${jobId}`)
+export const stopActionPlayback = (jobId: string) => post(path`/api/actions/playbacks/${jobId}/stop`)
+export const stopActiveActionPlayback = () => post('/api/actions/playbacks/stop-active')
+
+export const updateAction = (actionId: string, changes: { name: string }) =>
+  patch(path`/api/actions/${actionId}`, changes)
+export const deleteAction = (actionId: string) => remove(path`/api/actions/${actionId}`)
+/** `live` reads the curve of an action that is being recorded or played. */
+export const getActionTrajectory = (actionId: string, { live = false } = {}) =>
+  get(path`/api/actions/${actionId}/trajectory` + (live ? '?live=true' : ''))
+export const exportActionArchive = (actionId: string) => downloadUrl(path`/api/actions/${actionId}/export`)
+export const importActionArchive = (archive: Blob) => requestBinaryJson('/api/actions/import', archive)

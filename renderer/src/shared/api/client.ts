@@ -1,0 +1,170 @@
+import { ApiError, isRecord, stringValue } from './apiError'
+import { getBackendBaseUrl, joinBackendUrl } from './backendAddress'
+import { unwrapEnvelope } from './envelope'
+import { createListeners } from './listeners'
+import { reachBackend } from './reachBackend'
+
+export interface RequestOptions {
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+  /** Any JSON value; absent means no body, while null is one. */
+  body?: unknown
+  signal?: AbortSignal
+}
+
+export type ResourceIndexBootstrapEvent = 'started' | 'completed' | 'failed'
+
+const INDEX_REBUILD_PATH = '/api/storage/resource-index/rebuild'
+
+/** Reads under way, by base address and path: a second reader of the same path joins the first. */
+const readsInFlight = new Map<string, Promise<unknown>>()
+
+/** The one automatic rebuild of a page load; it stays here when it has settled. */
+let indexRebuild: Promise<void> | null = null
+let indexRebuildSettled = false
+
+const indexRebuildRequired = createListeners<[ApiError]>()
+const indexBootstrap = createListeners<[ResourceIndexBootstrapEvent]>()
+
+/** Told when the resource index is missing and the page cannot heal it by itself. */
+export const subscribeResourceIndexRebuildRequired = indexRebuildRequired.subscribe
+export const subscribeResourceIndexBootstrap = indexBootstrap.subscribe
+
+/**
+ * Sends a JSON request and gives the result of its envelope. Reads of one path share a request while it is under way.
+ * The type of the result is the caller's claim: only the envelope is checked.
+ */
+export function requestJson<Result = unknown>(path: string, options: RequestOptions = {}): Promise<Result> {
+  return perform(path, options) as Promise<Result>
+}
+
+function perform(path: string, options: RequestOptions): Promise<unknown> {
+  const { method = 'GET', body, signal } = options
+  if (method !== 'GET' || body !== undefined) return runWrite(path, () => performJsonRequest(path, options))
+  // A read that can be cancelled is not shared: one caller's cancel must not end another's read.
+  return signal ? healingRead(path, signal) : sharedRead(path)
+}
+
+/**
+ * Runs a write so that no read that starts after it joins one from before it: the table of shared reads is emptied
+ * when the write leaves and again when it has settled. Reads already out go on for their own callers.
+ */
+export async function runWrite<Result>(path: string, send: () => Promise<Result>): Promise<Result> {
+  readsInFlight.clear()
+  try {
+    return await send()
+  } catch (error) {
+    if (isIndexMissing(path, error)) reportIndexMissing(error)
+    throw error
+  } finally {
+    readsInFlight.clear()
+  }
+}
+
+function sharedRead(path: string) {
+  const key = `${getBackendBaseUrl()}\n${path}`
+  const underWay = readsInFlight.get(key)
+  if (underWay) return underWay
+  const read = healingRead(path).finally(() => {
+    if (readsInFlight.get(key) === read) readsInFlight.delete(key)
+  })
+  readsInFlight.set(key, read)
+  return read
+}
+
+/** A read that finds the resource index missing waits for its one automatic rebuild and is then repeated once. */
+async function healingRead(path: string, signal?: AbortSignal) {
+  const rebuildIsOver = indexRebuildSettled
+  try {
+    return await performJsonRequest(path, { signal })
+  } catch (error) {
+    if (!isIndexMissing(path, error)) throw error
+    if (rebuildIsOver) {
+      reportIndexMissing(error)
+      throw error
+    }
+    indexRebuild ??= rebuildIndex()
+    try {
+      await indexRebuild
+    } catch (rebuildError) {
+      reportIndexMissing(error)
+      throw rebuildError
+    }
+  }
+  try {
+    return await performJsonRequest(path, { signal })
+  } catch (error) {
+    if (isIndexMissing(path, error)) reportIndexMissing(error)
+    throw error
+  }
+}
+
+async function rebuildIndex() {
+  indexBootstrap.notify('started')
+  try {
+    await performJsonRequest(INDEX_REBUILD_PATH, { method: 'POST', body: {} })
+  } catch (error) {
+    indexBootstrap.notify('failed')
+    throw error
+  } finally {
+    indexRebuildSettled = true
+  }
+  readsInFlight.clear()
+  indexBootstrap.notify('completed')
+}
+
+function isIndexMissing(path: string, error: unknown): error is ApiError {
+  return (
+    path !== INDEX_REBUILD_PATH &&
+    error instanceof ApiError &&
+    (error.code === 1049 || error.errorName === 'system.resource_index.rebuild_required')
+  )
+}
+
+function reportIndexMissing(error: ApiError) {
+  console.error('[resource-index] local index rebuild required')
+  indexRebuildRequired.notify(error)
+}
+
+async function performJsonRequest(path: string, { method = 'GET', body, signal }: RequestOptions): Promise<unknown> {
+  const headers: Record<string, string> = { Accept: 'application/json' }
+  if (body !== undefined) headers['Content-Type'] = 'application/json'
+  const init = { method, headers, body: JSON.stringify(body), signal }
+  const response = await reachBackend({ method, path, signal }, (base) => fetch(joinBackendUrl(base, path), init))
+  if (response.status === 204) return undefined
+  const text = await response.text().catch((error) => {
+    if (signal?.aborted) throw signal.reason ?? error
+    return ''
+  })
+  return unwrapEnvelope(path, { status: response.status, body: text })
+}
+
+export interface BackendVersion {
+  version?: string
+  app_version?: string
+  platform?: string
+  build_tag?: string
+}
+
+export function getVersion(): Promise<BackendVersion> {
+  return requestJson('/api/version')
+}
+
+let appVersionLabel = ''
+
+/** The product's version as the top bar shows it; "" until the backend has told it. Never fails. */
+export async function fetchAppVersion(): Promise<string> {
+  if (appVersionLabel) return appVersionLabel
+  try {
+    const answer: unknown = await getVersion()
+    if (isRecord(answer)) appVersionLabel ||= versionLabel(answer)
+  } catch {
+    // Asked again when the backend has returned.
+  }
+  return appVersionLabel
+}
+
+function versionLabel({ app_version, version, build_tag }: Record<string, unknown>) {
+  const number = (stringValue(app_version) || stringValue(version)).replace(/^v/, '')
+  const tag = stringValue(build_tag)
+  return number && tag ? `${number} (${tag})` : number
+}

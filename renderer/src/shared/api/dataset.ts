@@ -1,0 +1,69 @@
+import type { JsonObject } from './apiError'
+import { get, patch, path, post, put, remove } from './requests'
+
+export const getDatasets = () => get('/api/datasets')
+export const getDataset = (datasetId: string) => get(path`/api/datasets/${datasetId}`)
+export const getDatasetPreview = (datasetId: string) => get(path`/api/datasets/${datasetId}/preview`)
+export const getDatasetQualityAnalysis = (datasetId: string) => get(path`/api/datasets/${datasetId}/quality-analysis`)
+export const getDatasetRepairDiagnosis = (datasetId: string) => get(path`/api/datasets/${datasetId}/repair-diagnosis`)
+export const updateDataset = (datasetId: string, changes: JsonObject) =>
+  patch(path`/api/datasets/${datasetId}`, changes)
+export const deleteDataset = (datasetId: string) => remove(path`/api/datasets/${datasetId}`)
+
+// These four write a new dataset and leave their sources as they are.
+export const deleteDatasetEpisodes = (
+  datasetId: string,
+  request: { episode_indices: number[]; dataset_name: string },
+) => post(path`/api/datasets/${datasetId}/delete-episodes`, request)
+export const createFilteredDatasetCopy = (
+  datasetId: string,
+  request: { dataset_name: string; exclude_episode_indices: number[] },
+) => post(path`/api/datasets/${datasetId}/filtered-copy`, request)
+export const repairDataset = (datasetId: string, request: { dataset_name: string }) =>
+  post(path`/api/datasets/${datasetId}/repair`, request)
+export const mergeDatasets = (request: { source_dataset_ids: string[]; dataset_name: string }) =>
+  post('/api/datasets/merge', request)
+
+export const setDatasetEpisodeReview = (datasetId: string, episodeIndex: number, request: { review: boolean }) =>
+  post(path`/api/datasets/${datasetId}/episodes/${episodeIndex}/review`, request)
+
+export const startDatasetIntegrityCheck = (datasetId: string, options: JsonObject = {}) =>
+  post(path`/api/datasets/${datasetId}/integrity-check`, options)
+export const getDatasetIntegrityCheckJob = (jobId: string) => get(path`/api/datasets/integrity-checks/${jobId}`)
+export const getLatestDatasetIntegrityCheck = (datasetId: string) =>
+  get(path`/api/datasets/${datasetId}/integrity-check`)
+
+export const replayDatasetEpisode = (datasetId: string, episodeIndex: number) =>
+  post(path`/api/datasets/${datasetId}/replay/${episodeIndex}`)
+export const getActiveDatasetReplay = () => get('/api/datasets/replay/active')
+export const getDatasetReplay = (replayId: string) => get(path`/api/datasets/replay/${replayId}`)
+/** Stops whatever replay runs. */
+export const stopDatasetReplay = () => post('/api/datasets/replay/stop-active')
+export const confirmDatasetReplayRelease = (replayId: string) =>
+  post(path`/api/datasets/replay/${replayId}/confirm-release`)
+
+export const getRecordings = () => get('/api/recordings')
+export const startRecording = (recording: JsonObject) => post('/api/recordings/start', recording)
+export const stopRecording = (recordingId: string) => post(path`/api/recordings/${recordingId}/stop`)
+export const advanceRecordingPhase = (recordingId: string) =>
+  post(path`/api/recordings/${recordingId}/advance-current-phase`)
+export const rerecordEpisode = (recordingId: string) =>
+  post(path`/api/recordings/${recordingId}/rerecord-current-episode`)
+export const confirmReleaseRecording = (recordingId: string) =>
+  post(path`/api/recordings/${recordingId}/confirm-release`)
+
+export const getHuggingFaceSession = () => get('/api/huggingface/session')
+export const connectHuggingFaceSession = (token: string) => put('/api/huggingface/session', { token })
+export const selectHuggingFaceNamespace = (namespace: string) => patch('/api/huggingface/session', { namespace })
+export const clearHuggingFaceToken = () => remove('/api/huggingface/session')
+export const inspectHuggingFaceDataset = (request: JsonObject) => post('/api/datasets/huggingface/inspect', request)
+export const uploadDatasetToHuggingFace = (datasetId: string, request: JsonObject) =>
+  post(path`/api/datasets/${datasetId}/huggingface/upload`, request)
+export const getHuggingFaceUploadJob = (jobId: string) => get(path`/api/datasets/huggingface/upload-jobs/${jobId}`)
+export const cancelHuggingFaceUploadJob = (jobId: string) =>
+  post(path`/api/datasets/huggingface/upload-jobs/${jobId}/cancel`)
+export const downloadDatasetFromHuggingFace = (request: JsonObject) =>
+  post('/api/datasets/huggingface/download', request)
+export const getHuggingFaceDownloadJob = (jobId: string) => get(path`/api/datasets/huggingface/download-jobs/${jobId}`)
+export const cancelHuggingFaceDownloadJob = (jobId: string) =>
+  post(path`/api/datasets/huggingface/download-jobs/${jobId}/cancel`)

@@ -1,0 +1,104 @@
+import { ApiError, isRecord, type JsonObject, stringValue } from './apiError'
+import { get, path, post, put, queryString, remove } from './requests'
+import { downloadUrl } from './transfers'
+
+type ArmRole = 'leader' | 'follower'
+
+export const getSetup = () => get('/api/setup')
+export const saveSetupProfile = (profile: JsonObject) => put('/api/setup/profile', profile)
+export const savePorts = (ports: { robot_port: string; leader_port: string }) => put('/api/setup/ports', ports)
+export const saveCamera = (binding: JsonObject) => put('/api/setup/camera', binding)
+export const saveRunSettings = (settings: JsonObject) => put('/api/setup/run-settings', settings)
+export const completeSetup = (options: JsonObject = {}) => post('/api/setup/complete', options)
+export const resetSetup = () => remove('/api/setup')
+export const getRsFollowerMotion = () => get('/api/setup/rs-follower-motion')
+export const updateRsFollowerMotion = (motion: JsonObject) => put('/api/setup/rs-follower-motion', motion)
+export const authorizeDevices = (sudoPassword: string) =>
+  post('/api/setup/authorize-serial', { sudo_password: sudoPassword })
+export const downloadSetupDiagnostics = () => downloadUrl('/api/setup/diagnostics/export')
+
+export const getSerialPorts = () => get('/api/setup/serial-ports')
+export const getCanRuntime = () => get('/api/setup/can-runtime')
+export const getCanInterfaces = ({ force = true } = {}) => get(`/api/setup/can-interfaces${force ? '?force=true' : ''}`)
+export const ensureCanInterface = (channel: string) => post('/api/setup/can-interfaces/ensure', { channel })
+export const pingServo = (role: ArmRole, motorId: number) => post('/api/setup/servo-check', { role, motor_id: motorId })
+export const persistServoCheck = (role: ArmRole, servos: { id: number; name: string; responded: boolean }[]) =>
+  post('/api/setup/servo-check', { role, servos })
+
+export const getCameras = () => get('/api/setup/cameras?probe=true')
+export const getCameraAccess = () => get('/api/setup/camera-access')
+export const checkCameraStableIds = ({ thorough = false } = {}) =>
+  get(`/api/setup/cameras/stable-id-check${thorough ? '?thorough=true' : ''}`)
+export const matchCameraFps = (request: JsonObject) => post('/api/setup/cameras/match-fps', request)
+
+export const startCalibration = (options: JsonObject = {}) => post('/api/calibration/start', options)
+export const getActiveCalibration = () => get('/api/calibration/active')
+export const getLatestCalibration = () => get('/api/calibration/latest')
+export const getCalibration = (jobId: string) => get(path`/api/calibration/${jobId}`)
+export const nextCalibration = (jobId: string) => post(path`/api/calibration/${jobId}/next`)
+export const stopCalibration = (jobId: string) => post(path`/api/calibration/${jobId}/stop`)
+export const stopActiveCalibration = () => post('/api/calibration/stop-active')
+export const invalidateCalibrationSetup = () => post('/api/setup/calibration/invalidate')
+
+export const startSessionZero = (scope: 'run' | 'verify_motion' = 'run') =>
+  post('/api/setup/session-zero/start', { scope })
+export const getActiveSessionZero = () => get('/api/setup/session-zero/active')
+export const getSessionZero = (sessionZeroId: string) => get(path`/api/setup/session-zero/${sessionZeroId}`)
+export const confirmSessionZero = (sessionZeroId: string) =>
+  post(path`/api/setup/session-zero/${sessionZeroId}/confirm`)
+export const stopSessionZero = (sessionZeroId: string) => post(path`/api/setup/session-zero/${sessionZeroId}/stop`)
+
+export const startMotionVerification = (fps?: number) => post('/api/setup/verify-motion/start', fps ? { fps } : {})
+/** The verification that runs now. */
+export const getMotionVerificationStatus = () => get('/api/setup/verify-motion/active')
+export const getLatestMotionVerification = () => get('/api/setup/verify-motion/latest')
+export const getMotionVerification = (verificationId: string) => get(path`/api/setup/verify-motion/${verificationId}`)
+export const stopMotionVerification = (verificationId: string) =>
+  post(path`/api/setup/verify-motion/${verificationId}/stop`)
+export const stopActiveMotionVerification = () => post('/api/setup/verify-motion/stop-active')
+export const confirmMotionVerification = (verificationId: string) =>
+  post(path`/api/setup/verify-motion/${verificationId}/confirm`)
+export const acknowledgeMotionVerificationFailure = (verificationId: string) =>
+  post(path`/api/setup/verify-motion/${verificationId}/acknowledge-failure`)
+
+/** Fails unless the backend says that it let go of the arm: until then nobody may leave the screen. */
+export async function confirmReleaseMotionVerification(verificationId: string): Promise<JsonObject> {
+  const releasePath = path`/api/setup/verify-motion/${verificationId}/confirm-release`
+  const answer = await post(releasePath)
+  const record = isRecord(answer) ? answer : {}
+  if (record.released === true) return record
+  throw new ApiError(
+    releasePath,
+    'Backend did not confirm that motion verification released hardware ownership.',
+    200,
+    answer,
+    {
+      code: 4203,
+      errorName: 'setup.motion_verification.conflict',
+      domain: 'setup',
+      retryable: false,
+      context: {
+        active_workflow: 'verify_motion',
+        verification_id: String(record.verification_id ?? record.verificationId ?? verificationId),
+        status: stringValue(record.status),
+        phase: stringValue(record.phase),
+        required_action: 'confirm_release',
+      },
+    },
+  )
+}
+
+export const getGravityCompensationProbe = () => get('/api/setup/gravity-compensation/probe')
+export const downloadGravityCompensationDiagnosticLogs = () =>
+  downloadUrl('/api/setup/gravity-compensation/diagnostics/logs')
+export const getActiveGravityCompensation = () => get('/api/setup/gravity-compensation/active')
+export const startGravityCompensation = () => post('/api/setup/gravity-compensation/start')
+export const getGravityCompensation = (sessionId: string) => get(path`/api/setup/gravity-compensation/${sessionId}`)
+export const stopGravityCompensation = (sessionId: string) =>
+  post(path`/api/setup/gravity-compensation/${sessionId}/stop`)
+export const stopActiveGravityCompensation = () => post('/api/setup/gravity-compensation/stop-active')
+
+export const getArmConnection = (projectId?: string) =>
+  get(`/api/setup/arm-connection${queryString({ project_id: projectId })}`)
+export const recheckArmConnection = (projectId?: string) =>
+  post(`/api/setup/arm-connection/check${queryString({ project_id: projectId })}`)

@@ -1,0 +1,14 @@
+import type { JsonObject } from './apiError'
+import { get, patch, path, post } from './requests'
+import { downloadUrl } from './transfers'
+
+export const getRuns = () => get('/api/runs')
+export const getLocalDeviceOptions = () => get('/api/runs/local-device-options')
+export const startRun = (run: JsonObject) => post('/api/runs', run)
+export const startLocalRun = (evaluation: JsonObject) => post('/api/runs/local', evaluation)
+export const stopRun = (runId: string) => post(path`/api/runs/${runId}/stop`)
+export const updateRunTask = (runId: string, taskText: string) =>
+  patch(path`/api/runs/${runId}/task`, { task_text: taskText })
+export const reconnectRun = (runId: string) => post(path`/api/runs/${runId}/reconnect`)
+export const confirmReleaseRun = (runId: string) => post(path`/api/runs/${runId}/confirm-release`)
+export const downloadRunLogs = (runId: string) => downloadUrl(path`/api/runs/${runId}/logs`)

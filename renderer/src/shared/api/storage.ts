@@ -1,0 +1,32 @@
+import type { JsonObject } from './apiError'
+import { get, path, post, postWithoutBody, put } from './requests'
+import { downloadUrl } from './transfers'
+
+export const getComputeHardware = () => get('/api/account/compute-hardware')
+export function getCloudTrainingGpuOptions(moduleId = 'lerobot', policy = '') {
+  const query = new URLSearchParams({ moduleId })
+  if (policy) query.set('policy', policy)
+  return get(`/api/cloud/training-gpu-options?${query}`)
+}
+
+export const getStorageOverview = () => get('/api/storage/overview')
+export const getStoragePolicy = () => get('/api/storage/policy')
+export const updateStoragePolicy = (policy: JsonObject) => put('/api/storage/policy', policy)
+export const createStorageScan = () => postWithoutBody('/api/storage/scans')
+export const createStorageCleanupPlan = (level: 'quick' | 'recommended' | 'deep', directDeleteConfirmed = false) =>
+  post('/api/storage/cleanup-plans', { level, direct_delete_confirmed: directDeleteConfirmed })
+export const createStorageMigrationPlan = (move: { zone: 'data'; source_root: string; destination_root: string }) =>
+  post('/api/storage/migration-plans', move)
+/** The digest names the plan as the operator saw it. */
+export const confirmStoragePlan = (planId: string, digest: string) =>
+  post(path`/api/storage/plans/${planId}/execute`, { confirmed: true, digest })
+export const getCurrentStorageTransaction = () => get('/api/storage/transactions/current')
+export const commandStorageTransaction = (transactionId: string, command: 'pause' | 'resume' | 'rollback') =>
+  postWithoutBody(path`/api/storage/transactions/${transactionId}/${command}`)
+export const createStorageExport = (
+  kind: 'storage_report' | 'support_bundle' | 'project_backup',
+  options: JsonObject = {},
+) => post('/api/storage/exports', { kind, options })
+
+export const rebuildResourceIndex = () => post('/api/storage/resource-index/rebuild')
+export const downloadResourceIndexRebuildLog = () => downloadUrl('/api/storage/resource-index/rebuild-log')
