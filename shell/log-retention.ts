@@ -20,7 +20,7 @@ export function rotateLogFile(
   logPath: string,
   { maxBytes = DEFAULT_MAX_BYTES, backups = DEFAULT_BACKUPS }: Retention = {},
 ): boolean {
-  if (!existsSync(logPath) || logSize(logPath) < maxBytes) return false
+  if (logSize(logPath) < maxBytes) return false
   for (let index = backups; index >= 1; index -= 1) {
     const source = index === 1 ? logPath : `${logPath}.${index - 1}`
     if (!existsSync(source)) continue
@@ -49,51 +49,34 @@ export function tryAppendLog(logPath: string, message: string) {
 /**
  * For the raw output of a child process. Write to it without waiting, never through a pipe:
  * a pipe would stop the child's output when the log fails.
+ * It reports the first of several failures and goes on, so that the log resumes when a full disk has room again.
  */
 export function createRotatingLogStream(
   logPath: string,
   { maxBytes = DEFAULT_MAX_BYTES, backups = DEFAULT_BACKUPS }: Retention = {},
 ): Writable {
-  let size = 0
+  let size: number | null = null
+  let failing = false
 
-  function rotate() {
-    rotateLogFile(logPath, { maxBytes, backups })
-    size = logSize(logPath)
-  }
-
-  const attempt = (work: () => void, done: (error?: Error | null) => void) => {
-    try {
-      work()
-    } catch (error) {
-      done(error as Error)
-      return
+  async function append(chunk: Buffer) {
+    if (size === null || size >= maxBytes) {
+      mkdirSync(dirname(logPath), { recursive: true })
+      rotateLogFile(logPath, { maxBytes, backups })
+      size = logSize(logPath)
     }
-    done()
+    await appendFile(logPath, chunk)
+    size += chunk.length
+    failing = false
   }
 
   return new Writable({
-    construct(done) {
-      attempt(() => {
-        mkdirSync(dirname(logPath), { recursive: true })
-        rotate()
-      }, done)
-    },
     write(chunk: Buffer, _encoding, done) {
-      attempt(
-        () => {
-          if (size >= maxBytes) rotate()
-        },
-        (error) => {
-          if (error) {
-            done(error)
-            return
-          }
-          appendFile(logPath, chunk).then(() => {
-            size += chunk.length
-            done()
-          }, done)
-        },
-      )
+      append(chunk)
+        .catch((error) => {
+          if (!failing) this.emit('error', error)
+          failing = true
+        })
+        .then(() => done(), done)
     },
   })
 }

@@ -1,4 +1,4 @@
-import { copyFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
+import { copyFileSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { tryAppendLog } from './log-retention'
 
@@ -23,14 +23,21 @@ export function createMainLog({ earlyLogPath }: { earlyLogPath: string }) {
       persistentLogPath = join(logsRoot, 'electron-main.log')
       try {
         mkdirSync(logsRoot, { recursive: true })
-        if (!statSync(earlyLogPath, { throwIfNoEntry: false })?.size) return
-        // Renamed into place, so that a full disk leaves the old log whole.
-        const copy = `${persistentLogPath}.new`
-        copyFileSync(earlyLogPath, copy)
-        renameSync(copy, persistentLogPath)
+        if (statSync(earlyLogPath, { throwIfNoEntry: false })?.size) replaceFile(persistentLogPath, earlyLogPath)
       } catch (error) {
         tryAppendLog(persistentLogPath, `early log could not be copied: ${(error as Error).message}`)
       }
     },
+  }
+}
+
+/** Renamed into place, so that a full disk leaves the old content whole. */
+function replaceFile(path: string, source: string) {
+  const copy = `${path}.new`
+  try {
+    copyFileSync(source, copy)
+    renameSync(copy, path)
+  } finally {
+    rmSync(copy, { force: true })
   }
 }

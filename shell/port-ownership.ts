@@ -1,6 +1,7 @@
 import { createServer } from 'node:net'
 import { setTimeout as delay } from 'node:timers/promises'
 import { tryAppendLog } from './log-retention'
+import { spawnForOutput } from './spawn-for-output'
 
 const MANAGED_BACKEND_MARKERS = [
   'backend.desktop_entry',
@@ -59,23 +60,17 @@ export function looksLikeManagedBackend(command: string): boolean {
   return MANAGED_BACKEND_MARKERS.some((marker) => command.includes(marker))
 }
 
-interface Dependencies {
-  spawnForOutput: (command: string, args: string[]) => Promise<{ stdout: string }>
-  platform?: NodeJS.Platform
-  /** Between the terminate signal and the kill signal. */
-  shutdownGraceMs?: number
-}
-
 export type PortOwnership = ReturnType<typeof createPortOwnership>
 
 /** Finds out who holds the backend's port, and stops the holder only when it is a backend of this product. */
 export function createPortOwnership({
-  spawnForOutput,
-  platform = process.platform,
-  shutdownGraceMs = 5000,
-}: Dependencies) {
+  shutdownGraceMs,
+}: {
+  /** Between the terminate signal and the kill signal. */
+  shutdownGraceMs: number
+}) {
   async function processCommand(pid: number): Promise<string> {
-    const { command, args } = processCommandQuery(pid, platform)
+    const { command, args } = processCommandQuery(pid, process.platform)
     try {
       return (await spawnForOutput(command, args)).stdout.trim()
     } catch {
@@ -84,7 +79,7 @@ export function createPortOwnership({
   }
 
   async function backendPortOwnerPids(host: string, port: number, logPath: string): Promise<number[]> {
-    const { command, args } = portOwnerQuery(host, port, platform)
+    const { command, args } = portOwnerQuery(host, port, process.platform)
     try {
       const { stdout } = await spawnForOutput(command, args)
       return stdout

@@ -12,10 +12,9 @@ export function createRecordingKeepAwake({ keepDisplayAwake, log }: Dependencies
 
   function release(outcome: string) {
     if (!hold) return
-    const { id, stop } = hold
+    hold.stop()
+    log(`recording keep-awake ${outcome} id=${hold.id}`)
     hold = null
-    stop()
-    log(`recording keep-awake ${outcome} id=${id}`)
   }
 
   return {

@@ -2,6 +2,7 @@ import { accessSync, constants, existsSync, mkdirSync, readFileSync } from 'node
 import { tmpdir } from 'node:os'
 import { basename, dirname, join, posix, win32 } from 'node:path'
 import type { DistributionUpdateSources } from './distribution-profile'
+import type { PreparedRuntime } from './runtime-python'
 
 type Environment = Record<string, string | undefined>
 
@@ -138,14 +139,7 @@ function readDesktopEnvironment(payloadRoot: string | null, log: (message: strin
   }
 }
 
-/** What the backend's environment needs to know of the runtime that runs it. */
-export interface BackendRuntime {
-  runtimeRoot: string
-  runtimePython: string
-  manifest: { polvoarm_control_py?: { relative_path?: string } | null }
-}
-
-function armControlPackageRoot(payloadRoot: string, { manifest, runtimePython }: BackendRuntime) {
+function armControlPackageRoot(payloadRoot: string, { manifest, runtimePython }: PreparedRuntime) {
   const pythonFolder = dirname(runtimePython)
   const runtimeRoot = /^(?:scripts|bin)$/i.test(basename(pythonFolder)) ? dirname(pythonFolder) : pythonFolder
   return [
@@ -201,7 +195,7 @@ export function createManagedSidecarEnv({
     productVersion = shellVersion,
   }: {
     payloadRoot: string
-    runtime: BackendRuntime
+    runtime: PreparedRuntime
     storageRoot: string
     robotClientWorkdir: string
     productVersion?: string

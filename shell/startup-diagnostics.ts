@@ -6,35 +6,33 @@ const LOG_NAMES = ['electron-main.log', 'runtime-bootstrap.log', 'webui-backend.
 const MAX_LOG_BYTES = 2 * 1024 * 1024
 const REDACTED = '<redacted>'
 
-// Words stand before their value as in `token=x`, `"token": "x"`, `'token': b'x'` or, inside another text, `\"token\": \"x\"`.
-const SEPARATOR = String.raw`(?:\\*["'])?[ \t]*[:=][ \t]*(?:[[({bru]*(?=\\*["']))?`
-const QUOTED_VALUE = String.raw`(?<quote>\\*["'])(?<scheme>SCHEME)?.*?(?<end>(?<!\\)\k<quote>|$)`
-
-/** `bare` is a value without quotes. */
-function secretPattern(word: string, { scheme, bare }: { scheme: string; bare: string }) {
-  const quoted = QUOTED_VALUE.replace('SCHEME', scheme)
-  return new RegExp(`(?<name>(?:${word})${SEPARATOR})(?:${quoted}|(?<bareScheme>${scheme})?${bare})`, 'gim')
+/**
+ * Finds the value after a word: `token=x`, `"token": "x"`, `'token': b'x'` or, inside another text, `\"token\": \"x\"`.
+ * A quoted value ends at its closing quote, a list or object at the end of the line, any other at a blank, comma or semicolon.
+ */
+function secretAfter(word: string, droppedScheme = '(?!)') {
+  const name = String.raw`(?<name>(?:${word})(?:\\*["'])?[ \t]*[:=][ \t]*(?:[bru]{1,2}(?=["']))?)`
+  const quoted = String.raw`(?<quote>\\*["'])(?<quotedBearer>bearer[ \t]+)?.*?(?<end>(?<!\\)\k<quote>|$)`
+  const bare = String.raw`(?:(?<bearer>bearer[ \t]+)|${droppedScheme})?[^\s,;]+`
+  return new RegExp(`${name}(?:${quoted}|[[({].*|${bare})`, 'gim')
 }
 
 const SECRETS = [
-  secretPattern('authorization', {
-    scheme: String.raw`bearer[ \t]+`,
-    // Any other scheme word goes with its credentials. A following `name=value` is the next entry of the line.
-    bare: String.raw`(?:[a-z][a-z0-9-]*[ \t]+(?![\w.-]+[:=][^\s=,;]))?[^\s,;]+`,
-  }),
-  secretPattern(String.raw`token|(?:password|secret)[\w-]{0,40}|dsn`, { scheme: '(?!)', bare: String.raw`[^\s,;]+` }),
+  // Any scheme but "Bearer" goes with its credentials. A following `name=value` is the next entry of the line.
+  secretAfter('authorization', String.raw`[a-z][a-z0-9-]*[ \t]+(?![\w.-]+=[^\s=,;])`),
+  secretAfter(String.raw`token|(?:password|secret)[\w-]{0,40}|dsn`),
 ]
 
 /** Takes credentials and the names of home folders out of a text. */
 export function redact(text: string): string {
-  return SECRETS.reduce(
-    (current, pattern) =>
-      current.replace(pattern, (...match) => {
-        const { name, quote = '', scheme = '', bareScheme = '', end = '' } = match.at(-1) as Record<string, string>
-        return `${name}${quote}${scheme}${bareScheme}${REDACTED}${end}`
-      }),
-    text,
-  )
+  let result = text
+  for (const pattern of SECRETS) {
+    result = result.replace(pattern, (...match) => {
+      const { name, quote = '', quotedBearer = '', bearer = '', end = '' } = match.at(-1) as Record<string, string>
+      return `${name}${quote}${quotedBearer}${bearer}${REDACTED}${end}`
+    })
+  }
+  return result
     .replace(/([a-z]:\\+Users\\+)[^\\\r\n]+/gi, '$1<user>')
     .replace(/(\/(?:Users|home)\/)[^/\r\n]+/g, '$1<user>')
 }

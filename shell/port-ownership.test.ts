@@ -1,0 +1,93 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createPortOwnership, isProcessAlive, portOwnerQuery, probePort, processCommandQuery } from './port-ownership'
+
+const HOST = '127.0.0.1'
+const ports = createPortOwnership({ shutdownGraceMs: 300 })
+const children: ChildProcess[] = []
+let folder: string
+let log: string
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'ports-'))
+  log = join(folder, 'runtime-bootstrap.log')
+})
+afterEach(() => {
+  for (const child of children.splice(0)) child.kill('SIGKILL')
+  rmSync(folder, { recursive: true, force: true })
+})
+
+/** A real process that listens on a free port. */
+async function listener(name: string, { ignoresSigterm = false } = {}) {
+  const script = `
+    ${ignoresSigterm ? "process.on('SIGTERM', () => {})" : ''}
+    const server = require('node:net').createServer().listen(0, '${HOST}', () => console.log(server.address().port))`
+  const child = spawn(process.execPath, ['-e', script, name], { stdio: ['ignore', 'pipe', 'inherit'] })
+  children.push(child)
+  const [output] = await once(child.stdout, 'data')
+  return { pid: child.pid!, port: Number(output) }
+}
+
+test('the owner of a port is exactly the process that listens there', async () => {
+  const [first, second] = await Promise.all([listener('one'), listener('two')])
+  expect(await ports.backendPortOwnerPids(HOST, first.port, log)).toEqual([first.pid])
+  expect(await ports.backendPortOwnerPids(HOST, second.port, log)).toEqual([second.pid])
+})
+
+test.each([
+  { name: 'ends when asked', ignoresSigterm: false, outcome: 'exited after SIGTERM' },
+  { name: 'ignores the request', ignoresSigterm: true, outcome: 'exited after SIGKILL' },
+])('a stale backend that $name gives its port back', async ({ ignoresSigterm, outcome }) => {
+  const bystander = await listener('backend.desktop_entry')
+  const stale = await listener('backend.desktop_entry', { ignoresSigterm })
+  await expect(probePort(HOST, stale.port)).rejects.toMatchObject({ code: 'EADDRINUSE' })
+  expect(await ports.reclaimManagedBackendPort(HOST, stale.port, log)).toBe(true)
+  expect(isProcessAlive(stale.pid)).toBe(false)
+  expect(isProcessAlive(bystander.pid)).toBe(true)
+  expect(readFileSync(log, 'utf8')).toContain(outcome)
+})
+
+test('a foreign program keeps its port', async () => {
+  const foreign = await listener('another web server')
+  expect(await ports.reclaimManagedBackendPort(HOST, foreign.port, log)).toBe(false)
+  expect(isProcessAlive(foreign.pid)).toBe(true)
+  expect(readFileSync(log, 'utf8')).toContain(`refusing to terminate non-managed process pid=${foreign.pid}`)
+})
+
+test('a free port has no owner', async () => {
+  const port = await probePort(HOST, 0)
+  expect(await ports.reclaimManagedBackendPort(HOST, port, log)).toBe(false)
+  expect(readFileSync(log, 'utf8')).toContain(`no backend port owner found for ${HOST}:${port}`)
+})
+
+test('a probe leaves the port free', async () => {
+  const port = await probePort(HOST, 0)
+  const server = createServer().listen(port, HOST)
+  await once(server, 'listening')
+  server.close()
+})
+
+test.each([0, -1, 1.5, Number.NaN])('%s is no living process', (pid) => {
+  expect(isProcessAlive(pid)).toBe(false)
+})
+
+test('the queries on Windows', () => {
+  expect(processCommandQuery(42, 'win32')).toEqual({
+    command: 'powershell.exe',
+    args: [
+      '-NoProfile',
+      '-NonInteractive',
+      '-Command',
+      '$p = Get-CimInstance Win32_Process -Filter "ProcessId = 42"; if ($p) { $p.CommandLine }',
+    ],
+  })
+  expect(portOwnerQuery(HOST, 18100, 'win32').args.at(-1)).toBe(
+    '$owners = Get-NetTCPConnection -LocalAddress "127.0.0.1" -LocalPort 18100 -State Listen -ErrorAction SilentlyContinue ' +
+      '| Select-Object -ExpandProperty OwningProcess -Unique; $owners -join "`n"',
+  )
+})
