@@ -51,6 +51,7 @@ export async function build({ page = true } = {}) {
     page && buildPart('page', 'vite.config.ts'),
     buildPart('programs', 'vite.node.config.ts', () => {
       cpSync(join(root, 'shell/pages'), join(root, 'dist/shell/pages'), { recursive: true })
+      cpSync(join(root, 'shell/send-virtual-key.ps1'), join(root, 'dist/shell/send-virtual-key.ps1'))
     }),
   ])
 }
