@@ -8,7 +8,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createPortOwnership, isProcessAlive, portOwnerQuery, probePort, processCommandQuery } from './port-ownership'
 
 const HOST = '127.0.0.1'
-const ports = createPortOwnership({ shutdownGraceMs: 300 })
+const ports = createPortOwnership({ shutdownGraceMs: 1000 })
 const children: ChildProcess[] = []
 let folder: string
 let log: string
