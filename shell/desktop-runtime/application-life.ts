@@ -16,7 +16,15 @@ export function allowedByListeners(events: EventEmitter, event: string): boolean
       allowed = false
     },
   }
-  events.emit(event, question)
+  try {
+    events.emit(event, question)
+  } catch (error) {
+    // What a failed listener had to stop may still run, so nothing ends; the error is reported as any other.
+    question.prevent()
+    setImmediate(() => {
+      throw error
+    })
+  }
   return allowed
 }
 
@@ -24,6 +32,7 @@ export function allowedByListeners(events: EventEmitter, event: string): boolean
 export function createApplicationLife(windows: () => readonly LivingWindow[], end: (exitCode: number) => void) {
   const events = new EventEmitter()
   let quitting = false
+  let quitRequests = 0
 
   async function closeAndEnd() {
     for (const window of [...windows()]) {
@@ -43,7 +52,11 @@ export function createApplicationLife(windows: () => readonly LivingWindow[], en
       events.on(event, listener)
     }) as DesktopRuntime['on'],
 
+    /** How often a quit was asked for, granted or not. */
+    quitRequests: () => quitRequests,
+
     quit() {
+      quitRequests += 1
       if (quitting || !allowedByListeners(events, 'before-quit')) return
       quitting = true
       void closeAndEnd()

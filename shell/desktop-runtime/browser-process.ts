@@ -1,0 +1,181 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs'
+import { connect } from 'node:net'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { setTimeout as delay } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
+import { findBrowser } from '../../scripts/find-browser.mjs'
+import { createProtocolClient, type ProtocolSession } from './protocol-client'
+
+/** A running browser with one window, and the conversation with the page in it. */
+export interface Browser {
+  readonly browser: ProtocolSession
+  readonly page: ProtocolSession
+  /** Identifies the page and, in the protocol's events, its main frame. */
+  readonly pageId: string
+  readonly exited: Promise<void>
+  /** Ends the browser without asking its page, and waits until it is gone. */
+  end(): Promise<void>
+}
+
+export interface BrowserStart {
+  profile: string
+  /** The file that is shown until the page is loaded. */
+  firstPage: string
+  width: number
+  height: number
+  /** Lets a test reach the page beside the shell. */
+  debuggingPort?: boolean
+}
+
+const START_TIMEOUT_MS = 30_000
+const END_GRACE_MS = 5_000
+/** A browser whose shell was killed ends by itself after about two seconds. */
+const PROFILE_WAIT_MS = 4_000
+
+export function hasDisplay(platform = process.platform, environment = process.env) {
+  return platform !== 'linux' || Boolean(environment.DISPLAY || environment.WAYLAND_DISPLAY)
+}
+
+/** Switches of the web engine that depend on the machine. */
+export function platformSwitches(platform = process.platform, environment = process.env) {
+  if (platform !== 'linux') return []
+  return hasDisplay(platform, environment) ? ['--disable-gpu'] : ['--ozone-platform=headless', '--disable-gpu']
+}
+
+function browserArguments({ profile, firstPage, width, height, debuggingPort }: BrowserStart) {
+  return [
+    `--user-data-dir=${profile}`,
+    '--remote-debugging-pipe',
+    ...(debuggingPort ? ['--remote-debugging-port=0'] : []),
+    `--app=${pathToFileURL(firstPage)}`,
+    `--window-size=${width},${height}`,
+    '--class=vantorel-robotics',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--disable-sync',
+    '--disable-extensions',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--password-store=basic',
+    '--hide-crash-restore-bubble',
+    '--disable-features=BackForwardCache',
+    '--autoplay-policy=no-user-gesture-required',
+    ...platformSwitches(),
+    // The sandbox refuses to run for root; the second switch hides the browser's bar that says so.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ]
+}
+
+function writeFirstPreferences(profile: string) {
+  const file = join(profile, 'Default', 'Preferences')
+  if (existsSync(file)) return
+  mkdirSync(join(profile, 'Default'), { recursive: true })
+  writeFileSync(
+    file,
+    JSON.stringify({
+      // Else a bubble covers a corner of the page after each download.
+      download_bubble: { partial_view_enabled: false },
+      translate: { enabled: false },
+      credentials_enable_service: false,
+    }),
+  )
+}
+
+/** Whether a living browser holds the profile. Windows keeps no such socket; there the start itself fails. */
+function profileInUse(profile: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    let address: string
+    try {
+      address = readlinkSync(join(profile, 'SingletonSocket'))
+    } catch {
+      resolve(false)
+      return
+    }
+    const socket = connect(address, () => {
+      socket.destroy()
+      resolve(true)
+    })
+    socket.on('error', () => resolve(false))
+  })
+}
+
+/**
+ * A profile serves one browser at a time. The one of a shell that was killed is free again in a moment;
+ * one that stays in use belongs to another open workbench, and this one takes the next folder beside it.
+ */
+async function freeProfile(profile: string) {
+  const deadline = Date.now() + PROFILE_WAIT_MS
+  while (await profileInUse(profile)) {
+    if (Date.now() > deadline) {
+      let number = 2
+      while (await profileInUse(`${profile}-${number}`)) number += 1
+      return `${profile}-${number}`
+    }
+    await delay(100)
+  }
+  return profile
+}
+
+function exitOf(child: ChildProcess) {
+  return new Promise<void>((resolve) => {
+    child.once('exit', () => resolve())
+    child.once('error', () => resolve())
+  })
+}
+
+export async function startBrowser(start: BrowserStart): Promise<Browser> {
+  const executable = findBrowser()
+  if (!executable) {
+    throw new Error(
+      process.env.WEBUI_BROWSER
+        ? `WEBUI_BROWSER names "${process.env.WEBUI_BROWSER}", which is not a program that can be run.`
+        : 'No browser was found. Install Google Chrome, Microsoft Edge or Chromium.',
+    )
+  }
+  const profile = await freeProfile(start.profile)
+  writeFirstPreferences(profile)
+
+  const child = spawn(executable, browserArguments({ ...start, profile }), {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // Ctrl+C in a terminal reaches the whole process group, and the browser must outlive it until the shell has decided.
+    detached: process.platform !== 'win32',
+  })
+  const exited = exitOf(child)
+  let lastWords = ''
+  child.stderr?.on('data', (text: Buffer) => {
+    lastWords = (lastWords + text).slice(-2_000)
+  })
+  const client = createProtocolClient(child.stdio[3] as Writable, child.stdio[4] as Readable)
+
+  async function end() {
+    client.browser.tell('Browser.close')
+    const timer = setTimeout(() => child.kill('SIGKILL'), END_GRACE_MS)
+    await exited
+    clearTimeout(timer)
+  }
+
+  const firstPage = new Promise<string>((resolve) => {
+    client.browser.on('Target.targetCreated', ({ targetInfo }) => {
+      if (targetInfo.type === 'page') resolve(targetInfo.targetId)
+    })
+  })
+  const timeout = new AbortController()
+  try {
+    const pageId = await Promise.race([
+      client.browser.send('Target.setDiscoverTargets', { discover: true }).then(() => firstPage),
+      delay(START_TIMEOUT_MS, undefined, { signal: timeout.signal, ref: false }).then(() => {
+        throw new Error('The browser did not open its window in time.')
+      }),
+    ])
+    const { sessionId } = await client.browser.send('Target.attachToTarget', { targetId: pageId, flatten: true })
+    return { browser: client.browser, page: client.session(sessionId), pageId, exited, end }
+  } catch (error) {
+    await end()
+    const reason = lastWords.trim().split('\n').at(-1) || (error as Error).message
+    throw new Error(`The browser ${executable} could not be used: ${reason}`)
+  } finally {
+    timeout.abort()
+  }
+}

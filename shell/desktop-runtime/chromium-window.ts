@@ -1,0 +1,229 @@
+import { EventEmitter } from 'node:events'
+import { format } from 'node:util'
+import type { Protocol } from 'devtools-protocol'
+import { allowedByListeners, type LivingWindow } from './application-life'
+import type { Browser } from './browser-process'
+import { createPageBridge } from './page-bridge'
+import { addressOf, createPageLoads } from './page-loads'
+import type { PageTarget, ShellWindow, WindowOptions } from './port'
+
+type Bounds = Protocol.Browser.Bounds
+
+const PING_MS = 5_000
+const PINGS_UNTIL_HUNG = 3
+
+function ignoreGoneWindow() {
+  // It closed while it was being moved.
+}
+
+interface Dependencies {
+  options: WindowOptions
+  startBrowser(): Promise<Browser>
+  /** How often the application was asked to quit so far. */
+  quitRequests(): number
+  /** Called once, before the listeners of 'closed'. */
+  gone(window: ChromiumWindow): void
+  /** The page has stopped answering; `recovered` is aborted when it answers again or is gone. */
+  hung(window: ChromiumWindow, recovered: AbortSignal): void
+}
+
+export type ChromiumWindow = ShellWindow &
+  LivingWindow & {
+    keepDisplayAwake(wanted: boolean): void
+    /** Reloads a page that is stuck in a script of its own. */
+    interruptAndReload(): void
+  }
+
+/** The window of one browser. Should that browser end although the shell refuses, another one takes its place. */
+export async function openChromiumWindow(dependencies: Dependencies): Promise<ChromiumWindow> {
+  const { options, startBrowser, quitRequests, gone, hung } = dependencies
+  const events = new EventEmitter()
+  let destroyed = false
+  let closing = false
+  let awake = false
+  let lastTarget: PageTarget | null = null
+  let content: Awaited<ReturnType<typeof attach>>
+
+  async function attach(started: Browser) {
+    const { browser, page, pageId } = started
+    let answering = false
+    let dialogOpen = false
+
+    const bridge = createPageBridge({
+      page,
+      pageId,
+      options,
+      documentStarted() {
+        answering = true
+        // Without a gesture the browser would close this page without asking.
+        bridge.evaluate('0', { asOperator: true })
+        if (awake) bridge.evaluate('keepDisplayAwake(true)', { asOperator: true })
+      },
+      resized({ width, height, room }) {
+        const least = { width: Math.min(options.minWidth, room[0]), height: Math.min(options.minHeight, room[1]) }
+        if (width >= least.width && height >= least.height) return
+        const size = { width: Math.max(width, least.width), height: Math.max(height, least.height) }
+        changeBounds(({ windowState }) => (windowState === 'normal' ? size : null)).catch(ignoreGoneWindow)
+      },
+    })
+    const loads = createPageLoads({ page, pageId, events, prepare: bridge.offerTo })
+
+    async function changeBounds(change: (bounds: Bounds) => Bounds | null) {
+      const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId: pageId })
+      const changed = change(bounds)
+      if (changed) await browser.send('Browser.setWindowBounds', { windowId, bounds: changed })
+    }
+
+    browser.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
+      if (type === 'page' && targetId !== pageId) browser.tell('Target.closeTarget', { targetId })
+    })
+    browser.on('Target.targetDestroyed', ({ targetId }) => {
+      // On macOS the browser would go on without a window.
+      if (targetId === pageId) void started.end()
+    })
+    browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+      if (targetId !== pageId) return
+      answering = false
+      loads.abandon()
+      events.emit('renderer-gone', status === 'normal' ? 'clean-exit' : status, errorCode)
+    })
+
+    page.on('Page.javascriptDialogOpening', ({ type, hasBrowserHandler }) => {
+      dialogOpen = true
+      if (type === 'beforeunload') {
+        page.tell('Page.handleJavaScriptDialog', { accept: loads.takeLeaveForLoad() || allowClose() })
+      } else if (!hasBrowserHandler) {
+        page.tell('Page.handleJavaScriptDialog', { accept: false })
+      }
+    })
+    page.on('Page.javascriptDialogClosed', () => {
+      dialogOpen = false
+    })
+    page.on('Security.certificateError', ({ eventId, requestURL }) => {
+      const accepted = options.acceptCertificate(new URL(requestURL))
+      page.tell('Security.handleCertificateError', { eventId, action: accepted ? 'continue' : 'cancel' })
+    })
+    page.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
+      const source = stackTrace?.callFrames[0]
+      const values = args.map((argument) => argument.value ?? argument.description ?? argument.type)
+      events.emit('console', type, format(...values), source?.url ?? '', source?.lineNumber ?? 0)
+      // Else the browser keeps every logged object for as long as the page lives.
+      page.tell('Runtime.releaseObjectGroup', { objectGroup: 'console' })
+    })
+    page.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text, url, lineNumber } }) => {
+      events.emit('console', 'error', exception?.description ?? text, url ?? '', lineNumber)
+    })
+
+    let unanswered = 0
+    let hang: AbortController | null = null
+    const pings = setInterval(() => {
+      if (!answering || dialogOpen) return
+      if (unanswered === 0) {
+        page.send('Runtime.evaluate', { expression: '0' }).then(answered, answered)
+      }
+      unanswered += 1
+      if (unanswered <= PINGS_UNTIL_HUNG || hang) return
+      hang = new AbortController()
+      hung(window, hang.signal)
+    }, PING_MS)
+    function answered() {
+      unanswered = 0
+      hang?.abort()
+      hang = null
+    }
+
+    void started.exited.then(() => {
+      clearInterval(pings)
+      answered()
+      loads.abandon()
+      browserEnded()
+    })
+
+    await Promise.all([
+      page.send('Page.enable'),
+      page.send('Runtime.enable'),
+      page.send('Security.enable'),
+      page.send('Security.setOverrideCertificateErrors', { override: true }),
+      browser.send('Browser.setDownloadBehavior', { behavior: 'default' }),
+    ])
+    return { ...started, bridge, loads, changeBounds }
+  }
+
+  function allowClose() {
+    closing = closing || allowedByListeners(events, 'close')
+    return closing
+  }
+
+  function leave() {
+    destroyed = true
+    gone(window)
+    events.emit('closed')
+  }
+
+  /** A crashed page closes without asking, and a browser can be killed: what the shell refuses then is undone. */
+  async function browserEnded() {
+    const quitsBefore = quitRequests()
+    if (allowClose() || quitRequests() !== quitsBefore) {
+      leave()
+      return
+    }
+    try {
+      content = await attach(await startBrowser())
+    } catch {
+      leave()
+      return
+    }
+    // Its failure is announced by 'load-failed'.
+    if (lastTarget) await content.loads.load(addressOf(lastTarget)).catch(() => {})
+  }
+
+  const window: ChromiumWindow = {
+    get destroyed() {
+      return destroyed
+    },
+    async load(target) {
+      lastTarget = target
+      await content.loads.load(addressOf(target))
+    },
+    reload: () => content.loads.reload(),
+    async callPage(name, record) {
+      const expression = `window.${name}?.(${JSON.stringify(record ?? {})})`
+      // A page that is replaced meanwhile needs no call.
+      await content.page.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => {})
+    },
+    push(subscription, value) {
+      content.bridge.push(subscription, value)
+    },
+    refreshBridgeValues: () => content.bridge.refreshValues(),
+    focus() {
+      content.page.tell('Page.bringToFront')
+      content
+        .changeBounds(({ windowState }) => (windowState === 'minimized' ? { windowState: 'normal' } : null))
+        .catch(ignoreGoneWindow)
+    },
+    close() {
+      void window.tryClose()
+    },
+    async tryClose() {
+      if (destroyed) return true
+      if (!allowClose()) return false
+      await content.end()
+      return true
+    },
+    on: ((event: string, listener: (...details: unknown[]) => void) => {
+      events.on(event, listener)
+    }) as ShellWindow['on'],
+    keepDisplayAwake(wanted) {
+      awake = wanted
+      content.page.tell('Emulation.setFocusEmulationEnabled', { enabled: wanted })
+      content.bridge.evaluate(`keepDisplayAwake(${wanted})`, { asOperator: true })
+    },
+    interruptAndReload() {
+      content.page.tell('Runtime.terminateExecution')
+      content.page.tell('Page.reload')
+    },
+  }
+
+  content = await attach(await startBrowser())
+  return window
+}

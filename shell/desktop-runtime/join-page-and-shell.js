@@ -1,0 +1,83 @@
+/**
+ * Runs in a world of its own beside the page's: it alone can speak to the shell. It passes the bridge's texts on,
+ * and keeps the page in its window.
+ */
+function joinPageAndShell({ address, channel, binding, icon, macos }) {
+  if (window !== window.top) return
+  const toShell = globalThis[binding]
+  const send = (message) => toShell(JSON.stringify(message))
+  const ownDocument = location.href.split('#')[0] === address
+
+  if (ownDocument) {
+    addEventListener(`${channel}-to-shell`, ({ detail }) => toShell(detail))
+    globalThis.deliverToPage = (detail) => dispatchEvent(new CustomEvent(`${channel}-to-page`, { detail }))
+  }
+
+  // Lets the shell decide about every close.
+  addEventListener('beforeunload', (event) => event.preventDefault())
+
+  // A link into another window first becomes one into this window, which the next listener refuses: no window flashes up,
+  // and the page's own click handlers keep the last word.
+  let outwardLink = null
+  const followLink = (event) => {
+    const link = event.composedPath().find((element) => element instanceof HTMLAnchorElement && element.href)
+    if (!link) return
+    if (event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey) {
+      event.preventDefault()
+      send({ kind: 'open', url: link.href })
+    } else if ((link.target && link.target !== '_self') || link.protocol === 'mailto:') {
+      const { target } = link
+      outwardLink = link.href
+      link.target = '_self'
+      setTimeout(() => {
+        outwardLink = null
+        link.target = target
+      })
+    }
+  }
+  addEventListener('click', followLink, true)
+  addEventListener('auxclick', followLink, true)
+  navigation.addEventListener('navigate', (event) => {
+    if (event.downloadRequest !== null) return
+    if (outwardLink) send({ kind: 'open', url: outwardLink })
+    if (outwardLink || !(event.destination.sameDocument || event.navigationType === 'reload')) event.preventDefault()
+  })
+
+  // The browser's own keys would open its windows, tools and pages. Those for editing, reloading and closing stay.
+  const kept = macos ? 'acvxzrwqhm' : 'acvxzyrw'
+  addEventListener(
+    'keydown',
+    (event) => {
+      const command = (macos ? event.metaKey : event.ctrlKey) && !event.altKey
+      const letter = event.key.length === 1 && /[a-z]/i.test(event.key) ? event.key.toLowerCase() : ''
+      const tools = command && event.shiftKey && letter === 'c'
+      const functionKey = /^F\d+$/.test(event.key) && event.key !== 'F5' && event.key !== 'F11'
+      if (functionKey || tools || (command && letter && !kept.includes(letter))) event.preventDefault()
+    },
+    true,
+  )
+  addEventListener('contextmenu', (event) => event.preventDefault(), true)
+
+  // The window shows the icon of its page.
+  addEventListener('DOMContentLoaded', () => {
+    if (document.querySelector('link[rel~="icon"]')) return
+    document.head.append(Object.assign(document.createElement('link'), { rel: 'icon', href: icon }))
+  })
+
+  let resized
+  addEventListener('resize', () => {
+    clearTimeout(resized)
+    resized = setTimeout(() => {
+      send({ kind: 'resized', width: outerWidth, height: outerHeight, room: [screen.availWidth, screen.availHeight] })
+    }, 150)
+  })
+
+  let lock = null
+  globalThis.keepDisplayAwake = async (wanted) => {
+    await lock?.release()
+    lock = wanted ? await navigator.wakeLock.request('screen') : null
+  }
+}
+
+// The shell puts them in front of this text.
+joinPageAndShell(settings)

@@ -1,0 +1,131 @@
+import type { EventEmitter } from 'node:events'
+import { pathToFileURL } from 'node:url'
+import type { Browser } from './browser-process'
+import type { LoadFailure, PageTarget } from './port'
+
+const CODES: Record<string, number> = {
+  ERR_ABORTED: -3,
+  ERR_FILE_NOT_FOUND: -6,
+  ERR_CONNECTION_REFUSED: -102,
+  ERR_NAME_NOT_RESOLVED: -105,
+  ERR_INTERNET_DISCONNECTED: -106,
+  ERR_CERT_AUTHORITY_INVALID: -202,
+}
+const OTHER_FAILURE = -2
+
+export function addressOf(target: PageTarget) {
+  if (target.type === 'url') return new URL(target.value)
+  const address = pathToFileURL(target.value)
+  address.search = new URLSearchParams(target.query).toString()
+  return address
+}
+
+export const withoutFragment = (address: string) => address.split('#')[0]!
+
+interface Dependencies extends Pick<Browser, 'page' | 'pageId'> {
+  /** Hears 'load-started', 'load-finished' and 'load-failed'. */
+  events: EventEmitter
+  /** Called before a new address is loaded. */
+  prepare(document: string): Promise<void>
+}
+
+/** Loads documents into the window, tells how that went, and keeps every document out that the shell did not choose. */
+export function createPageLoads({ page, pageId, events, prepare }: Dependencies) {
+  let chosen = ''
+  /** The loads as the browser names them: the one under way, the shell's own last one, and that of the shown document. */
+  let current = ''
+  let ownLoad = ''
+  let shown = ''
+  let url = ''
+  let waiting: { own: boolean; finish(failure?: LoadFailure): void } | null = null
+  let asksToLeave = false
+
+  function settle(failure?: LoadFailure) {
+    const load = waiting
+    waiting = null
+    if (failure) events.emit('load-failed', { ...failure, mainFrame: true })
+    load?.finish(failure)
+  }
+
+  function fail(reason: string, address: string) {
+    const description = /ERR_\w+/.exec(reason)?.[0] ?? 'ERR_FAILED'
+    settle({ code: CODES[description] ?? OTHER_FAILURE, description, url: address })
+  }
+
+  /** Waits for the load event of what `begin` starts; a load that is replaced before counts as aborted. */
+  function waitForLoad(own: boolean, begin: () => Promise<unknown>) {
+    abandon()
+    current = ''
+    return new Promise<void>((resolve, reject) => {
+      const load = { own, finish: (failure?: LoadFailure) => (failure ? reject(failure) : resolve()) }
+      waiting = load
+      begin().catch((error) => {
+        if (waiting === load) fail(String(error), url)
+      })
+    })
+  }
+
+  /** The load under way will not end: another one replaces it, its page crashed, or its browser ended. */
+  function abandon() {
+    if (waiting) fail('ERR_ABORTED', url)
+  }
+
+  page.on('Page.frameStartedNavigating', ({ frameId, loaderId, navigationType }) => {
+    if (frameId !== pageId || navigationType.includes('ameDocument')) return
+    asksToLeave = true
+    current = loaderId
+    if (waiting?.own) ownLoad = loaderId
+    // The browser brings its first page itself.
+    if (chosen) events.emit('load-started')
+  })
+  page.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
+    if (frameId === pageId && disposition === 'currentTab') asksToLeave = true
+  })
+  page.on('Page.frameStoppedLoading', ({ frameId }) => {
+    if (frameId === pageId) asksToLeave = false
+  })
+  page.on('Page.frameNavigated', async ({ frame }) => {
+    if (frame.parentId) return
+    asksToLeave = false
+    url = frame.url
+    shown = frame.loaderId
+    // The shell's own loads learn their failure from the answer to the command.
+    if (!frame.unreachableUrl || frame.loaderId === ownLoad) return
+    const { result } = await page.send('Runtime.evaluate', { expression: 'document.body.innerText' })
+    if (frame.loaderId === current) fail(String(result.value), frame.unreachableUrl)
+  })
+  page.on('Page.loadEventFired', () => {
+    if (!chosen) return
+    events.emit('load-finished', url)
+    if (shown === current && !url.startsWith('chrome-error:')) settle()
+    // Else Alt+Left would lead back to an earlier page.
+    page.tell('Page.resetNavigationHistory')
+  })
+  page.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
+    if (frameId !== pageId || request.url === chosen) page.tell('Fetch.continueRequest', { requestId })
+    else page.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+  })
+  page.tell('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
+
+  return {
+    async load(address: URL) {
+      const document = withoutFragment(address.href)
+      chosen = document
+      await prepare(document)
+      await waitForLoad(true, async () => {
+        const { errorText, loaderId } = await page.send('Page.navigate', { url: address.href })
+        if (errorText) throw new Error(errorText)
+        // Only the part behind "#" has changed: the browser keeps the old document, but the shell wants a fresh one.
+        if (!loaderId) await page.send('Page.reload')
+      })
+    },
+    reload: () => waitForLoad(false, () => page.send('Page.reload')),
+    abandon,
+    /** Whether the page is asked to leave because another load begins, and not because the window closes. */
+    takeLeaveForLoad() {
+      const leaving = asksToLeave
+      asksToLeave = false
+      return leaving
+    },
+  }
+}
