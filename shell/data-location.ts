@@ -44,6 +44,9 @@ export function createDataLocation({ platform, env, layout, activateDataRoot, lo
       return true
     },
 
+    /** Finishes a move that the last run left half done. There is none to finish. */
+    startBackgroundWork(_status: { ready: boolean }) {},
+
     /** A quit would tear a running move apart. None can run, so none is refused. */
     blocksQuit: (_event: Preventable): boolean => false,
 

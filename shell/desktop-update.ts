@@ -1,7 +1,11 @@
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { JsonRecord } from '../contract/webui'
 import { type BackendAnswer, backendFetch } from './backend-http'
+import { isProcessAlive } from './port-ownership'
+
+const RELAUNCH_FLAG = '--post-inno-relaunch'
 
 interface Dependencies {
   platform: string
@@ -12,7 +16,7 @@ interface Dependencies {
   prepareForQuit: () => void
   /** Starts the backend again after an update that did not happen. */
   recoverAfterFailedApply: () => Promise<void>
-  relaunch: () => void
+  relaunch: (args?: readonly string[]) => void
   quit: () => void
   log: (message: string) => void
 }
@@ -70,6 +74,19 @@ export function createDesktopUpdate(dependencies: Dependencies) {
   }
 
   return {
+    /**
+     * The Windows installer starts the new version as its own child. True when this process has waited for the
+     * installer's end and hands over to a fresh one.
+     */
+    async bridgeWindowsInstallerRelaunch(quit: () => void): Promise<boolean> {
+      if (platform !== 'win32' || !process.argv.includes(RELAUNCH_FLAG)) return false
+      for (let look = 0; look < 100 && isProcessAlive(process.ppid); look += 1) await pause(100)
+      log('installer has ended; relaunching app')
+      dependencies.relaunch(process.argv.slice(2).filter((argument) => argument !== RELAUNCH_FLAG))
+      quit()
+      return true
+    },
+
     /** A successful update leaves it behind; it has done its work by the next start. */
     consumeUpgradeMarker() {
       const marker = join(dependencies.updatesRoot(), 'upgraded.marker')

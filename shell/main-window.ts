@@ -194,14 +194,15 @@ export function createMainWindow(dependencies: Dependencies) {
       await showStartupProgress(record)
     },
 
-    /** The last resort: the recovery page, or a native box when the window cannot show it. */
-    async showStartupFailure(detail: string) {
+    /** The last resort: the recovery page, or a native box when the window cannot show it. False without a window. */
+    async showStartupFailure(detail: string): Promise<boolean> {
       const message = detail || 'Startup failed.'
       try {
         await loadRecovery(message)
       } catch {
         await runtime.errorBox(PRODUCT_NAME, message)
       }
+      return living() !== null
     },
 
     /** The application was started a second time. While it is still starting, a new load would end the start. */

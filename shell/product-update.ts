@@ -213,6 +213,9 @@ export function createProductUpdate(dependencies: Dependencies) {
       }
     },
 
+    /** Ends a download under way; this version runs none. */
+    stop() {},
+
     getProductUpdateStatus: status,
     checkProductUpdate: status,
     downloadProductUpdate: refuse,

@@ -75,6 +75,8 @@ export function createShutdownChain(dependencies: Dependencies) {
       if (stage === 'complete') return
       if (stage === 'stopping') {
         event.prevent()
+        // Tells the window that it is leaving, not refused: a browser that dies now is not started again.
+        dependencies.requestQuit()
         return
       }
       if (dependencies.blockedByDataMove(event)) return

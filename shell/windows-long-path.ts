@@ -1,9 +1,10 @@
 import type { Outcome, WindowsLongPathStatus } from '../contract/webui'
+import { spawnForOutput } from './spawn-for-output'
 
 interface Dependencies {
   platform: NodeJS.Platform
-  spawnForOutput: (command: string, args: string[]) => Promise<{ stdout: string }>
   log: (message: string) => void
+  run?: (command: string, args: string[]) => Promise<{ stdout: string }>
 }
 
 const KEY = String.raw`HKLM\SYSTEM\CurrentControlSet\Control\FileSystem`
@@ -11,9 +12,9 @@ const READ = `(Get-ItemProperty -Path 'Registry::${KEY.replace('HKLM', 'HKEY_LOC
 const WRITE = `$p = Start-Process -FilePath reg.exe -ArgumentList 'add "${KEY}" /v LongPathsEnabled /t REG_DWORD /d 1 /f' -Verb RunAs -Wait -PassThru -WindowStyle Hidden; $p.ExitCode`
 
 /** Datasets nest deeper than the 260 characters that Windows allows until this setting is on. */
-export function createWindowsLongPath({ platform, spawnForOutput, log }: Dependencies) {
+export function createWindowsLongPath({ platform, log, run = spawnForOutput }: Dependencies) {
   async function powershell(command: string) {
-    const { stdout } = await spawnForOutput('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', command])
+    const { stdout } = await run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', command])
     return stdout.trim()
   }
 

@@ -1,0 +1,363 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { WebuiHandlers, WebuiNoticeHandlers, WebuiValues } from '../contract/webui'
+import { createExternalBackendRecovery } from './backend-health'
+import { localBackendCertificateVerifyResult } from './backend-http'
+import { type BackendStartResult, createBackendStatus } from './backend-startup-status'
+import { createBackendSupervisor, readBackendSettings } from './backend-supervisor'
+import { createDataLocation, managedDataLocationEnabled } from './data-location'
+import type { DesktopRuntime } from './desktop-runtime/port'
+import { createDesktopUpdate } from './desktop-update'
+import { resolveDistributionUpdateSources } from './distribution-profile'
+import { createEdgeAgentConfiguration } from './edge-agent-configuration'
+import { createEdgeAgentSupervisor } from './edge-agent-supervisor'
+import { createExternalNavigation } from './external-navigation'
+import { createFrontendPage } from './frontend-page'
+import { createMainLog } from './main-log'
+import { createMainWindow, failureText } from './main-window'
+import { createPortOwnership } from './port-ownership'
+import { createProductRuntimePreparation } from './product-runtime-preparation'
+import { resolveProductRelease } from './product-store'
+import { createProductUpdate } from './product-update'
+import { createQuitGuard } from './quit-guard'
+import { createRecordingKeepAwake } from './recording-keep-awake'
+import { createRecordingNativeControl } from './recording-native-control'
+import { createManagedSidecarEnv } from './runtime-env'
+import { createRuntimePreparation } from './runtime-preparation'
+import { createShutdownChain } from './shutdown-chain'
+import { createSidecarPayload } from './sidecar-payload'
+import { applyStorageLayout, openStorage, resolveStorageBases, resolveStorageLayout } from './storage-layout'
+import { createStorageSupervisor } from './storage-supervisor'
+import { createSupportActions } from './support-actions'
+import { createWindowsLongPath } from './windows-long-path'
+
+export interface ApplicationOptions {
+  runtime: DesktopRuntime
+  /** Holds package.json, the icons and the built page. */
+  applicationFolder: string
+  /** Holds the shell's own pages and scripts. */
+  scriptsFolder: string
+  env?: NodeJS.ProcessEnv
+}
+
+const ICONS: Partial<Record<NodeJS.Platform, string>> = { win32: 'vantorelIcon.ico', darwin: 'vantorelIcon.icns' }
+
+function readPackageFile(folder: string) {
+  const { version, shellContract } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
+  return { version: String(version ?? ''), shellContract: Number(shellContract) }
+}
+
+/** Creates every service and connects them. Nothing is started, and no window opens. */
+export function createApplication({
+  runtime,
+  applicationFolder,
+  scriptsFolder,
+  env = process.env,
+}: ApplicationOptions) {
+  const { platform, arch } = process
+  const { packaged, resourcesPath } = runtime
+  const packageFile = readPackageFile(applicationFolder)
+  const { shellContract } = packageFile
+  const appVersion = ((packaged && runtime.appVersion) || packageFile.version || runtime.appVersion || '0.0.0').trim()
+  const pagesFolder = join(scriptsFolder, 'pages')
+  const builtPage = join(applicationFolder, 'dist', 'renderer', 'index.html')
+
+  // The early log lies in the layout, and the layout of a scripted run depends on the namespace: nothing is logged yet.
+  const quietPayload = createSidecarPayload({ packaged, resourcesPath, applicationFolder, env, log: () => {} })
+  const sourcesOf = (sidecarRoot: string | null) =>
+    resolveDistributionUpdateSources({ sidecarRoot, env, platform, arch })
+  const earlyNamespace =
+    env.WEBUI_DISTRIBUTION_NAMESPACE?.trim() || sourcesOf(quietPayload.resolvePackagedSidecarPath()).namespace || ''
+  const bases = resolveStorageBases({ appDataRoot: runtime.path('appData'), packaged, namespace: earlyNamespace, env })
+  const initialLayout = resolveStorageLayout(bases)
+  applyStorageLayout(runtime, initialLayout)
+  const storage = openStorage({
+    layout: initialLayout,
+    dataLocationManaged: managedDataLocationEnabled(platform, env),
+    env,
+  })
+  const layout = () => storage.layout
+
+  const settings = readBackendSettings(env)
+  const mainLog = createMainLog({ earlyLogPath: join(initialLayout.tempRoot, 'vantorel-robotics-electron.log') })
+  const log = mainLog.logMainEvent
+  const mainLogPath = () => mainLog.persistentLogPath ?? join(layout().logsRoot, 'electron-main.log')
+  const status = createBackendStatus(runtime)
+  const payload = createSidecarPayload({ packaged, resourcesPath, applicationFolder, env, log })
+
+  function distributionNamespace(): string {
+    try {
+      return sourcesOf(payload.resolvePackagedSidecarPath()).namespace ?? ''
+    } catch (error) {
+      log(`distribution namespace resolve failed: ${failureText(error)}`)
+      return ''
+    }
+  }
+
+  // Both are switched off: nothing is reported, and nothing is sent.
+  const crashReports = {
+    configuration: {
+      enabled: false,
+      backendDsn: '',
+      environment: 'production',
+      release: `vantorel-robotics@${appVersion}`,
+      tracesSampleRate: 0,
+    },
+    captureRendererSentryEvent: () => {},
+    captureSidecarSentryEvent: () => {},
+  }
+  const analytics = { track: () => {}, setUserId: () => {}, setFingerprint: () => {}, shutdown: async () => {} }
+
+  const isQuitting = () => shutdown.isQuitting()
+  const currentWindow = () => mainWindow.current()
+
+  const ports = createPortOwnership({ shutdownGraceMs: settings.shutdownGraceMs })
+  const productUpdate = createProductUpdate({
+    packaged,
+    resourcesPath,
+    applicationFolder,
+    platform,
+    arch,
+    env,
+    sidecarRoot: payload.productSidecarRoot,
+    storeRoot: () => layout().productStoreRoot,
+    shellContract,
+    productPointerUrl: () => sourcesOf(payload.productSidecarRoot()).productPointerUrl,
+    logPath: mainLogPath,
+  })
+  const activeProductRelease = () => (packaged ? resolveProductRelease({ storeRoot: layout().productStoreRoot }) : null)
+  const { buildManagedSidecarEnv } = createManagedSidecarEnv({
+    packaged,
+    backendPort: settings.port,
+    shellVersion: appVersion,
+    shellContract,
+    packagedPayloadRoot: payload.resolvePackagedSidecarPath,
+    distributionSources: () => sourcesOf(payload.resolvePackagedSidecarPath()),
+    releaseTrustedKeysJson: productUpdate.releaseTrustedKeysJson,
+    crashReports: () => crashReports.configuration,
+    log,
+    env,
+  })
+
+  const backend = createBackendSupervisor({
+    packaged,
+    settings,
+    shellVersion: appVersion,
+    layout,
+    status,
+    isQuitting,
+    resolvePackagedSidecarPath: payload.resolvePackagedSidecarPath,
+    activeProductRelease,
+    productUpdateService: productUpdate.service,
+    ensureRuntime: createRuntimePreparation({ layout, status, env }).ensureRuntime,
+    ensureProductReleaseRuntime: createProductRuntimePreparation({ layout, log }).ensureProductReleaseRuntime,
+    buildManagedSidecarEnv,
+    ports,
+    loadFrontendEntry: (entry) => mainWindow.loadExplicitFrontendEntry(entry),
+    loadProductRecovery: (errors) => mainWindow.loadProductRecovery(errors),
+    captureSidecarSentryEvent: crashReports.captureSidecarSentryEvent,
+    log,
+    env,
+  })
+  const externalBackend = createExternalBackendRecovery({
+    status,
+    isQuitting,
+    delayMs: settings.externalRecoveryDelayMs,
+    log,
+  })
+
+  const edgeAgent = createEdgeAgentSupervisor({
+    packaged,
+    resourcesPath,
+    applicationFolder,
+    userDataRoot: () => layout().userDataRoot,
+    configuration: createEdgeAgentConfiguration({
+      packaged,
+      resourcesPath,
+      applicationFolder,
+      userDataRoot: () => layout().userDataRoot,
+      backendPayloadRoot: payload.resolvePackagedSidecarPath,
+      env,
+      log,
+    }),
+    env,
+    platform,
+    isQuitting,
+    portOwnerPids: (host, port) => ports.backendPortOwnerPids(host, port, mainLogPath()),
+    processCommand: ports.processCommand,
+    log,
+  })
+
+  const quitGuard = createQuitGuard({ mainWindow: currentWindow, log })
+  const keepAwake = createRecordingKeepAwake({ keepDisplayAwake: runtime.keepDisplayAwake, log })
+  const nativeKeys = createRecordingNativeControl({ keyScript: join(scriptsFolder, 'send-virtual-key.ps1'), log })
+  const dataLocation = createDataLocation({
+    platform,
+    env,
+    layout,
+    activateDataRoot: storage.activateDataRoot,
+    log,
+  })
+  const shutdown = createShutdownChain({
+    platform,
+    quitGuard,
+    mainWindow: currentWindow,
+    blockedByDataMove: dataLocation.blocksQuit,
+    requestQuit: runtime.quit,
+    stopUpdates: productUpdate.stop,
+    releaseKeepAwake: keepAwake.releaseRecordingKeepAwake,
+    stopBackend: backend.terminateSidecarGracefully,
+    stopEdgeAgent: edgeAgent.stop,
+    flushAnalytics: analytics.shutdown,
+    log,
+  })
+
+  async function startBackend(): Promise<BackendStartResult> {
+    const result = await backend.ensureBackend()
+    status.replaceBackendStartupStatus({ ...result, starting: false })
+    return result
+  }
+
+  const desktopUpdate = createDesktopUpdate({
+    platform,
+    updatesRoot: () => layout().updatesRoot,
+    backendBaseUrl: () => backend.sidecarBaseUrl,
+    shutdownSidecar: backend.terminateSidecarGracefully,
+    prepareForQuit() {
+      quitGuard.forceNextQuit()
+      shutdown.setQuitting(true)
+    },
+    async recoverAfterFailedApply() {
+      shutdown.setQuitting(false)
+      log('desktop-update: recovering backend after failed full-update apply')
+      await startBackend()
+      status.notifyBackendStartupStatus()
+    },
+    relaunch: runtime.relaunch,
+    quit: runtime.quit,
+    log,
+  })
+  const externalNavigation = createExternalNavigation({ openExternal: runtime.openExternal, log })
+  const longPath = createWindowsLongPath({ platform, log })
+  const support = createSupportActions({
+    runtime,
+    appVersion,
+    platform,
+    logsRoot: () => layout().logsRoot,
+    mainLogPath,
+    status,
+    log,
+  })
+  const storageSupervisor = createStorageSupervisor({
+    manifestPath: () => layout().manifestPath,
+    openPath: runtime.openPath,
+    revealFile: runtime.revealFile,
+    log,
+  })
+
+  const remoteServiceUnavailable = () => ({ ok: false, reason: 'remote_service_unavailable' }) as const
+  const requests: WebuiHandlers = {
+    getBackendStartupStatus: status.rendererBackendStatus,
+    restartBackendSidecar: backend.restartBackendFromRenderer,
+    getWindowsLongPathStatus: longPath.getWindowsLongPathStatus,
+    enableWindowsLongPaths: longPath.enableWindowsLongPaths,
+    exportStartupDiagnostics: support.exportStartupDiagnostics,
+    restartDesktopApp: support.restartDesktopApp,
+    revealDesktopLog: support.revealDesktopLog,
+    edgeAgentIdentity: () => ({ runMode: '', remoteEnabled: false, pairingCode: '', phase: '', deviceId: '' }),
+    edgeAgentStart: remoteServiceUnavailable,
+    edgeAgentStop: remoteServiceUnavailable,
+    edgeAgentRefreshIdentity: remoteServiceUnavailable,
+    openExternalUrl: externalNavigation.open,
+    setQuitGuard: quitGuard.set,
+    getDesktopUpdateStatus: desktopUpdate.getDesktopUpdateStatus,
+    restartToApplyDesktopUpdate: desktopUpdate.restartToApplyDesktopUpdate,
+    getProductUpdateStatus: productUpdate.getProductUpdateStatus,
+    checkProductUpdate: productUpdate.checkProductUpdate,
+    downloadProductUpdate: productUpdate.downloadProductUpdate,
+    startProductUpdateDownload: productUpdate.downloadProductUpdate,
+    restartToApplyProductUpdate: productUpdate.restartToApplyProductUpdate,
+    rollbackProductUpdate: productUpdate.rollbackProductUpdate,
+    diagnoseProductRecovery: productUpdate.diagnoseProductRecovery,
+    setRecordingKeepAwake: (enabled) => keepAwake.setRecordingKeepAwake(Boolean(enabled)),
+    sendNativeRecordingKey: (keyName) => nativeKeys.sendNativeRecordingKey(String(keyName ?? '')),
+    executeStoragePlan: storageSupervisor.executeStoragePlan,
+    executeStorageCommand: storageSupervisor.executeStorageCommand,
+    showStorageItem: storageSupervisor.showStorageItem,
+    getDataLocation: dataLocation.getDataLocation,
+    chooseDataMigrationTarget: dataLocation.chooseDataMigrationTarget,
+    startDataMigration: dataLocation.startDataMigration,
+  }
+  const notices: WebuiNoticeHandlers = {
+    markBackendRecoveryReady: () => log('renderer backend recovery surface ready'),
+    captureRendererError: crashReports.captureRendererSentryEvent,
+    trackAnalyticsEvent: analytics.track,
+    setAnalyticsUser: analytics.setUserId,
+    setAnalyticsFingerprint: analytics.setFingerprint,
+  }
+
+  function bridgeValues(): WebuiValues {
+    const { enabled, environment, release } = crashReports.configuration
+    return {
+      appMode: env.WEBUI_APP_MODE || 'desktop',
+      backendBaseUrl: backend.sidecarBaseUrl,
+      frontendBaseUrl: env.WEBUI_FRONTEND_BASE_URL || pathToFileURL(builtPage).href,
+      platform,
+      startupNotices: [],
+      distributionNamespace: distributionNamespace(),
+      sentry: { enabled, environment, release },
+    }
+  }
+
+  /** Why the product release could not be made ready. Once set, every load shows the recovery page. */
+  let startupRecoveryError = ''
+  const mainWindow = createMainWindow({
+    runtime,
+    page: createFrontendPage({
+      packaged,
+      env,
+      pagesFolder,
+      builtPage,
+      productRelease: activeProductRelease,
+      startupRecoveryError: () => startupRecoveryError,
+      log,
+    }),
+    pagesFolder,
+    icon: join(applicationFolder, 'icons', ICONS[platform] ?? 'vantorelIcon.png'),
+    distributionNamespace,
+    bridge: {
+      bridgeValues,
+      onRequest: (member, request) => requests[member](request),
+      onNotice: (member, notice) => notices[member](notice),
+      acceptCertificate: ({ hostname }) => localBackendCertificateVerifyResult(hostname),
+      openRequested: (url) => void externalNavigation.open(url),
+    },
+    onClose: shutdown.handleWindowClose,
+    isQuitting,
+    log,
+  })
+
+  return {
+    runtime,
+    env,
+    layout,
+    log,
+    mainLog,
+    mainWindow,
+    status,
+    backend,
+    startBackend,
+    externalBackend,
+    edgeAgent,
+    shutdown,
+    dataLocation,
+    desktopUpdate,
+    productUpdate,
+    setStartupRecoveryError(error: string) {
+      startupRecoveryError = error
+    },
+  }
+}
+
+export type Application = ReturnType<typeof createApplication>

@@ -1,0 +1,190 @@
+import { join } from 'node:path'
+import type { Application } from './application'
+import { backendFetch } from './backend-http'
+import { classifyBackendStartupError } from './backend-startup-error'
+import type { BackendStartResult } from './backend-startup-status'
+import { failureText, type StartupProgress } from './main-window'
+
+const STAGES = {
+  startupCheck: {
+    phase: 'startup-check',
+    progress: 8,
+    message: '正在检查本地版本…',
+    detail: '首次启动可能需要几分钟，请勿关闭应用。',
+  },
+  productBaseline: {
+    phase: 'product-baseline',
+    progress: 20,
+    message: '正在准备首次运行环境…',
+    detail: '正在验证并准备本地运行组件。',
+  },
+  productReady: {
+    phase: 'product-ready',
+    progress: 68,
+    message: '本地运行环境已准备完成',
+    detail: '正在检查应用数据。',
+  },
+  backendStartup: {
+    phase: 'backend-startup',
+    progress: 82,
+    message: '正在启动本地服务…',
+    detail: '即将进入 Vantorel Robotics。',
+  },
+} satisfies Record<string, StartupProgress>
+
+const traceOf = (error: unknown) => (error instanceof Error && error.stack) || failureText(error)
+
+/** From an application without a window to one whose page is shown and whose backend is starting, in a fixed order. */
+export function createStartUp(application: Application) {
+  const { runtime, env, layout, log, mainWindow, status, backend, edgeAgent, shutdown, dataLocation } = application
+  const logFile = (name: string) => join(layout().logsRoot, name)
+  let started = false
+
+  function refreshAfterSleep() {
+    log('power: resumed from sleep — refreshing Edge and CAN scan cache')
+    edgeAgent.ensureForIdentity().catch((error) => log(`power: post-wake Edge ensure failed: ${failureText(error)}`))
+    backendFetch(new URL('/api/setup/can-interfaces/cache/invalidate', backend.sidecarBaseUrl).href, {
+      method: 'POST',
+      timeout: 5000,
+    }).catch((error) => log(`power: post-wake cache invalidate failed: ${failureText(error)}`))
+  }
+
+  function settle(result: BackendStartResult) {
+    runtime.on('resume', refreshAfterSleep)
+    edgeAgent.ensureForIdentity().then(
+      (ensured) => log(`edge-agent ensure: ${JSON.stringify(ensured)}`),
+      (error) => log(`edge-agent ensure failed: ${traceOf(error)}`),
+    )
+    if (result.ready) log(`backend ready at ${backend.sidecarBaseUrl}`)
+    else {
+      log(`backend not ready at startup error=${result.error ?? '<unknown>'} logPath=${result.logPath ?? '<none>'}`)
+    }
+    status.notifyBackendStartupStatus()
+    // The start may have found the backend at another address, which a page that reloads itself must learn.
+    mainWindow
+      .current()
+      ?.refreshBridgeValues()
+      .catch(() => {}) // A window that is gone needs none.
+    if (!result.ready && !result.managed) {
+      application.externalBackend.scheduleExternalBackendRecovery(backend.sidecarBaseUrl)
+    }
+    dataLocation.startBackgroundWork(result)
+  }
+
+  async function startBackendInBackground() {
+    try {
+      settle(await application.startBackend())
+    } catch (error) {
+      const detail = classifyBackendStartupError({
+        reason: 'ensure-backend-exception',
+        debugMessage: failureText(error),
+        context: { base_url: backend.sidecarBaseUrl },
+      })
+      log(`ensureBackend rejected: ${failureText(error)}`)
+      const failed = {
+        ready: false,
+        error: detail.user_message,
+        detail,
+        logPath: logFile('webui-backend.log'),
+        managed: true,
+      }
+      status.replaceBackendStartupStatus(failed)
+      status.notifyBackendStartupStatus()
+      dataLocation.startBackgroundWork(failed)
+    }
+  }
+
+  /** False when the product release could not be made ready. */
+  async function prepareProductStore(): Promise<boolean> {
+    try {
+      await mainWindow.showStartupProgress(STAGES.productBaseline)
+      await application.productUpdate.reconcileStoreBeforeStartup()
+      await mainWindow.showStartupProgress(STAGES.productReady)
+      return true
+    } catch (error) {
+      const message = failureText(error)
+      application.setStartupRecoveryError(message)
+      log(`Product Release startup reconciliation failed: ${message}`)
+      status.replaceBackendStartupStatus({
+        ready: false,
+        starting: false,
+        phase: 'product-recovery',
+        progress: null,
+        message: '',
+        error: message,
+        logPath: logFile('electron-main.log'),
+        managed: true,
+      })
+      return false
+    }
+  }
+
+  async function readyPhase() {
+    application.mainLog.openPersistentLog(layout().logsRoot)
+    log('shell ready')
+    edgeAgent.startWatchdog()
+    if (await application.desktopUpdate.bridgeWindowsInstallerRelaunch(runtime.quit)) return
+    if (!(await dataLocation.prepareAtStartup())) return
+    application.desktopUpdate.consumeUpgradeMarker()
+    env.WEBUI_BACKEND_BASE_URL = backend.sidecarBaseUrl
+    status.replaceBackendStartupStatus({
+      ready: false,
+      starting: true,
+      phase: 'bootstrap',
+      progress: 5,
+      message: 'Starting local backend...',
+      error: null,
+      logPath: logFile('webui-backend.log'),
+      managed: true,
+    })
+
+    const window = await mainWindow.open({ deferFrontendLoad: true })
+    await mainWindow.showStartupPage(window, STAGES.startupCheck)
+    if (!(await prepareProductStore())) {
+      await mainWindow.loadFrontend(window)
+      status.notifyBackendStartupStatus()
+      return
+    }
+    await mainWindow.showStartupProgress(STAGES.backendStartup)
+    await mainWindow.loadFrontend(window)
+    if (shutdown.isQuitting()) return
+    void startBackendInBackground()
+    runtime.on('activate', () => {
+      log('app activate event')
+      if (runtime.windows().length === 0) void mainWindow.open()
+    })
+  }
+
+  return {
+    /** Resolves once the page is shown; false when nothing could be shown at all. */
+    async run(): Promise<boolean> {
+      if (runtime.packaged) {
+        if (!(await runtime.requestSingleInstance(() => void mainWindow.showAgain({ started })))) {
+          log('single-instance: another instance is running, quitting')
+          runtime.quit()
+          return true
+        }
+      } else {
+        log('dev mode: single-instance lock disabled')
+      }
+      runtime.on('before-quit', shutdown.handleBeforeQuit)
+      runtime.on('will-quit', () => log('app will-quit event'))
+      runtime.on('quit', (exitCode) => log(`app quit event exitCode=${exitCode}`))
+      runtime.on('window-all-closed', () => {
+        log(`window-all-closed platform=${process.platform}`)
+        if (process.platform !== 'darwin') runtime.quit()
+      })
+
+      try {
+        await readyPhase()
+      } catch (error) {
+        log(`startup failed: ${traceOf(error)}`)
+        // Whoever closed the window while it was loading needs no error box.
+        if (!shutdown.isQuitting()) return await mainWindow.showStartupFailure(failureText(error))
+      } finally {
+        started = true
+      }
+      return true
+    },
+  }
+}
