@@ -1,21 +1,40 @@
 import { join } from 'node:path'
+import { openArchives } from './archives'
 import { ownCertificate } from './certificate'
+import { createControl } from './control'
 import { routes } from './routes'
+import { SCENARIOS, type ScenarioName } from './scenarios'
 import { createBackendServer } from './server'
+import { meetStartFaults } from './start-faults'
 import { openStore } from './store'
 import { emptyWorld } from './world'
 
-const { WEBUI_BACKEND_STORAGE_ROOT = process.cwd(), WEBUI_BACKEND_PORT = '18100' } = process.env
+const {
+  WEBUI_BACKEND_STORAGE_ROOT = process.cwd(),
+  WEBUI_BACKEND_PORT = '18100',
+  SIMULATOR_SCENARIO = 'established',
+  SIMULATOR_CONTROL,
+  SIMULATOR_START_FAULTS = '{}',
+} = process.env
 // The simulator knows no sign-in for callers, so it never listens beyond this machine.
 const HOST = '127.0.0.1'
 const COMPONENTS = ['robot-drivers', 'datasets', 'recording']
 
 const log = (line: string) => console.log(`${new Date().toISOString()} ${line}`)
 
+function giveUp(reason: string): never {
+  console.error(reason)
+  process.exit(1)
+}
+
 // The shell may end first and take the other end of the pipe with it; that is no reason to end in the middle of a write.
 process.stdout.on('error', () => {})
 process.on('SIGTERM', () => process.exit(0))
 process.on('SIGINT', () => process.exit(0))
+
+if (!Object.hasOwn(SCENARIOS, SIMULATOR_SCENARIO)) {
+  giveUp(`There is no scenario "${SIMULATOR_SCENARIO}". Choose one of: ${Object.keys(SCENARIOS).join(', ')}.`)
+}
 
 for (const [index, component] of COMPONENTS.entries()) {
   const progress = {
@@ -29,13 +48,21 @@ for (const [index, component] of COMPONENTS.entries()) {
 }
 
 const folder = join(WEBUI_BACKEND_STORAGE_ROOT, 'simulated-backend')
-const store = openStore(folder, emptyWorld, emptyWorld)
-const server = createBackendServer({ certificate: await ownCertificate(folder), store, routes, log })
+const control = SIMULATOR_CONTROL === '1' ? createControl() : null
+const store = openStore(folder, SCENARIOS[SIMULATOR_SCENARIO as ScenarioName], emptyWorld)
+const server = createBackendServer({
+  certificate: await ownCertificate(folder),
+  store,
+  archives: openArchives(join(folder, 'archives'), store.mentions),
+  routes,
+  control,
+  log,
+})
 
 server.on('error', (error: NodeJS.ErrnoException) => {
-  console.error(error.code === 'EADDRINUSE' ? `Port ${WEBUI_BACKEND_PORT} is already in use.` : error.message)
-  process.exit(1)
+  giveUp(error.code === 'EADDRINUSE' ? `Port ${WEBUI_BACKEND_PORT} is already in use.` : error.message)
 })
-server.listen(Number(WEBUI_BACKEND_PORT), HOST, () =>
-  log(`simulated backend ready on https://${HOST}:${WEBUI_BACKEND_PORT}`),
-)
+if (control) await meetStartFaults(JSON.parse(SIMULATOR_START_FAULTS))
+server.listen(Number(WEBUI_BACKEND_PORT), HOST, () => {
+  log(`simulated backend ready on https://${HOST}:${WEBUI_BACKEND_PORT}`)
+})

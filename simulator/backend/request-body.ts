@@ -22,3 +22,9 @@ export function oneOf<Choice extends string>(body: Body, field: string, choices:
   if (choice === undefined) throw invalidRequest(`"${field}" must be one of: ${choices.join(', ')}.`)
   return choice
 }
+
+export function positiveNumber(body: Body, field: string): number {
+  const value = body[field]
+  if (typeof value !== 'number' || !(value > 0)) throw invalidRequest(`"${field}" must be a number above 0.`)
+  return value
+}

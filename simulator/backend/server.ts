@@ -1,24 +1,53 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { createServer } from 'node:https'
+import { setTimeout as delay } from 'node:timers/promises'
+import type { Archives } from './archives'
 import { BackendError, invalidRequest } from './backend-error'
-import type { Route } from './operation'
+import type { Control } from './control'
+import { openLiveChannel } from './live-channels'
+import type { Answer, Route } from './operation'
 import { isWelcome } from './origin'
 import { createRouter } from './router'
 import type { Store } from './store'
+import { settleTasks } from './task-results'
+import type { World } from './world'
 
 const LARGEST_BODY = 4 * 1024 * 1024
 
 interface Dependencies {
   certificate: string
   store: Store
+  archives: Archives
   routes: readonly Route[]
+  control: Control | null
   log: (line: string) => void
 }
 
-export function createBackendServer({ certificate, store, routes, log }: Dependencies) {
-  const findRoute = createRouter(routes)
+export function createBackendServer({ certificate, store, archives, routes, control, log }: Dependencies) {
+  const findRoute = createRouter(
+    [...routes, ...(control?.routes ?? [])].map((route) => [route[0], route[1], route] as const),
+  )
 
-  async function answer(request: IncomingMessage, response: ServerResponse) {
+  /** One step of the world at its present time, with everything done that has become due. */
+  function step<Value>(work: (world: World, now: number) => Value): Value {
+    return store.transact((world) => {
+      const now = Date.now() + world.clockAheadMs
+      settleTasks(world, now, archives)
+      return work(world, now)
+    })
+  }
+
+  /** For answers that go on: a disk that is full must not end them, nor the process with them. */
+  function look<Value>(question: (world: World, now: number) => Value): Value {
+    try {
+      return step(question)
+    } catch (error) {
+      log(`the world could not be saved: ${error}`)
+      return store.read((world) => question(world, Date.now() + world.clockAheadMs))
+    }
+  }
+
+  async function serve(request: IncomingMessage, response: ServerResponse) {
     const { method = 'GET', url = '/', headers } = request
     if (!isWelcome(request)) {
       response.writeHead(403).end()
@@ -27,6 +56,7 @@ export function createBackendServer({ certificate, store, routes, log }: Depende
     if (headers.origin) {
       response.setHeader('Access-Control-Allow-Origin', headers.origin)
       response.setHeader('Vary', 'Origin')
+      // Without it a page can't see under which name to save a download.
       response.setHeader('Access-Control-Expose-Headers', 'Content-Disposition')
     }
     if (method === 'OPTIONS') {
@@ -41,43 +71,82 @@ export function createBackendServer({ certificate, store, routes, log }: Depende
     }
 
     const [path = '/', search = ''] = url.split('?', 2)
-    let route = 'unknown path'
+    let operation = 'unknown path'
+    let uploadId = ''
     try {
       const found = findRoute(method, path)
       if (!found) {
         throw new BackendError('system.request.unknown', 'The backend has no such operation.', { status: 404 })
       }
-      route = found.route
-      const body = await readJson(request)
-      const result = store.transact((world) =>
-        found.target({
+      operation = found.route
+      if (await meetFault(operation, response)) return operation
+
+      const [, , run, bodyKind] = found.target
+      if (bodyKind === 'upload') uploadId = await archives.receive(request)
+      const body = bodyKind === 'upload' ? {} : await readJson(request)
+      const result = await step((world, now) =>
+        run({
           world,
-          now: Date.now() + world.clockAheadMs,
+          now,
           path: found.parameters,
           query: new URLSearchParams(search),
           body,
+          archives,
+          origin: `https://${headers.host}`,
+          look,
+          uploadId,
         }),
       )
-      if (result === undefined) response.writeHead(204).end()
+      uploadId = ''
+      if (typeof result === 'function') (result as Answer)(response)
+      else if (result === undefined) response.writeHead(204).end()
       else sendJson(response, 200, { code: 200, msg: 'success', result, detail: null })
     } catch (error) {
+      if (uploadId) archives.remove(uploadId)
+      if (response.destroyed || response.headersSent) {
+        response.destroy()
+        return operation
+      }
       const failure =
         error instanceof BackendError
           ? error
           : new BackendError('system.unknown', 'The simulated backend failed.', { status: 500 })
-      if (failure !== error) log(`${route} failed: ${error instanceof Error ? error.stack : error}`)
+      if (failure !== error) log(`${operation} failed: ${error instanceof Error ? error.stack : error}`)
       sendJson(response, failure.status, failure.envelope())
     }
-    return route
+    return operation
   }
 
-  return createServer({ key: certificate, cert: certificate }, (request, response) => {
+  /** True when an ordered fault has taken the request's answer. */
+  async function meetFault(operation: string, response: ServerResponse) {
+    const fault = control?.faultFor(operation)
+    if (fault?.effect === 'error') throw new BackendError(fault.name, 'This failure was ordered by a test.')
+    if (fault?.effect === 'delay') await delay(fault.ms)
+    if (fault?.effect === 'drop') response.destroy()
+    if (fault?.effect === 'body') {
+      response.writeHead(fault.status, { 'Content-Type': 'application/json' }).end(fault.text)
+    }
+    return fault !== undefined && fault.effect !== 'delay'
+  }
+
+  const server = createServer({ key: certificate, cert: certificate }, async (request, response) => {
     const started = performance.now()
-    void answer(request, response).then((route) => {
-      // Method and route only: bodies, queries and ids can carry secrets.
-      if (route) log(`${route} ${response.statusCode} ${Math.round(performance.now() - started)} ms`)
-    })
+    const operation = await serve(request, response)
+    if (!operation) return
+    // Method and route only: bodies, queries and ids can carry secrets.
+    const status = response.headersSent ? response.statusCode : 0
+    log(`${operation} ${status || 'unanswered'} ${Math.round(performance.now() - started)} ms`)
+    control?.note(operation, status)
   })
+  // An archive of many gigabytes takes as long as it takes.
+  server.requestTimeout = 0
+  server.on('upgrade', (request, socket, head) => {
+    openLiveChannel(request, socket, head, {
+      look,
+      isRefused: (route) => control?.faultFor(route) !== undefined,
+    }).catch(() => socket.destroy())
+  })
+  return server
 }
 
 function sendJson(response: ServerResponse, status: number, value: unknown) {
@@ -94,8 +163,9 @@ async function readJson(request: IncomingMessage): Promise<Record<string, unknow
   let size = 0
   for await (const chunk of request) {
     size += chunk.length
-    if (size > LARGEST_BODY)
+    if (size > LARGEST_BODY) {
       throw new BackendError('system.request.too_large', 'The request is too large.', { status: 413 })
+    }
     chunks.push(chunk)
   }
   if (size === 0) return {}

@@ -37,10 +37,9 @@ export function openStore(folder: string, firstWorld: () => World, emptyWorld: (
         throw error
       }
     },
-    replace(next: World) {
-      world = next
-      save()
-    },
+    read: <Value>(question: (world: World) => Value) => question(world),
+    /** Whether the stored world has this text anywhere, such as the name of a file. */
+    mentions: (text: string) => saved.includes(text),
   }
 }
 

@@ -1,12 +1,29 @@
-/** Everything the simulated backend knows, as plain data. No password and no access token is ever part of it. */
+import type { Task } from './tasks'
+
+/**
+ * Everything the simulated backend knows, as plain data. No password and no access token is ever part of it.
+ * Records that the page receives as they stand have its names.
+ */
 export interface World {
   /** How far tests have moved the clock ahead. */
   clockAheadMs: number
+  tasks: Task[]
   projects: Project[]
   activeProjectId: string | null
   /** One device setup for each project, by the project's id. */
   setups: Setup[]
+  cameras: Camera[]
+  datasets: Dataset[]
+  models: Model[]
+  actions: Action[]
   preferences: Preferences
+  account: Account
+  /** When the operator signed in to the cloud; null when signed out. */
+  signedInAt: number | null
+  deviceFlows: DeviceFlow[]
+  /** The version of the desktop application that the update channel offers. */
+  offeredShellVersion: string | null
+  resourceIndex: { built: boolean; log: string[] }
 }
 
 export interface Project {
@@ -21,7 +38,73 @@ export interface Project {
 
 export interface Setup {
   project_id: string
-  [field: string]: unknown
+  robot_type: string
+  robot_model: string
+  leader_type: string
+  robot_port: string
+  leader_port: string
+  fps: number
+  previews_enabled: boolean
+  camera_setup_mode: 'front_only' | 'front_side'
+  camera_setup_skipped: boolean
+  camera_front_index: string | null
+  camera_front_stable_id: string | null
+  camera_front_width: number | null
+  camera_front_height: number | null
+  camera_front_fps: number | null
+  camera_wrist_index: string | null
+  camera_wrist_stable_id: string | null
+  camera_wrist_role: string | null
+  camera_wrist_width: number | null
+  camera_wrist_height: number | null
+  camera_wrist_fps: number | null
+  /** The ports whose arms were calibrated; other ports need a calibration of their own. */
+  calibrated_ports: string[]
+  motion_confirmed: boolean
+}
+
+export interface Camera {
+  index_or_path: string
+  stable_id: string
+  name: string
+  view: 'front' | 'side'
+  connected: boolean
+}
+
+export interface Dataset {
+  dataset_id: string
+  project_id: string
+  dataset_name: string
+  task_text: string
+  robot_type: string
+  fps: number
+  episode_count: number
+  frame_count: number
+  created_at: string
+}
+
+export interface Model {
+  model_id: string
+  project_id: string | null
+  display_name: string
+  task_text: string
+  policy_type: string
+  robot_type: string
+  source_kind: 'cloud_training' | 'local_training' | 'imported'
+  train_steps: number | null
+  status: 'ready'
+  created_at: string
+  archive_id: string | null
+}
+
+export interface Action {
+  action_id: string
+  project_id: string | null
+  name: string
+  recorded_robot_type: string
+  created_at: string
+  timestamps_s: number[]
+  series: { name: string; values: number[] }[]
 }
 
 export interface Preferences {
@@ -35,12 +118,57 @@ export interface Preferences {
   collection_sampling_robot_family: string
 }
 
+export interface Account {
+  username: string
+  email: string
+  occupation: string
+  workplace: string
+  country: string
+  region: string
+  locality: string
+  website: string
+  created_at: string
+  /** In the ledger's unit, of which 68493 make one yuan. */
+  credits_remaining: number
+  credits_used: number
+  total_hours: number
+  welcome_claimed_at: string | null
+}
+
+export interface DeviceFlow {
+  flow_id: string
+  user_code: string
+  started_at: number
+  decision: 'approved' | 'denied' | null
+}
+
+/** A first run: nothing is set up and nobody is signed in. */
 export function emptyWorld(): World {
   return {
     clockAheadMs: 0,
+    tasks: [],
     projects: [],
     activeProjectId: null,
     setups: [],
+    cameras: [
+      {
+        index_or_path: '/dev/video0',
+        stable_id: 'simulated-top',
+        name: 'Simulated top camera',
+        view: 'front',
+        connected: true,
+      },
+      {
+        index_or_path: '/dev/video2',
+        stable_id: 'simulated-side',
+        name: 'Simulated side camera',
+        view: 'side',
+        connected: true,
+      },
+    ],
+    datasets: [],
+    models: [],
+    actions: [],
     preferences: {
       language: 'en',
       language_configured: false,
@@ -51,5 +179,24 @@ export function emptyWorld(): World {
       collection_sampling_defaults_version: '',
       collection_sampling_robot_family: '',
     },
+    account: {
+      username: 'Simulated operator',
+      email: 'operator@simulated.example',
+      occupation: '',
+      workplace: '',
+      country: 'US',
+      region: '',
+      locality: '',
+      website: '',
+      created_at: '2026-01-05T09:00:00.000Z',
+      credits_remaining: 0,
+      credits_used: 0,
+      total_hours: 0,
+      welcome_claimed_at: null,
+    },
+    signedInAt: null,
+    deviceFlows: [],
+    offeredShellVersion: null,
+    resourceIndex: { built: true, log: [] },
   }
 }

@@ -1,7 +1,45 @@
-import type { Route } from '../operation'
+import { BackendError } from '../backend-error'
+import type { Method, Route } from '../operation'
+import { accountRoutes } from './account'
+import { actionRoutes } from './actions'
+import { cameraRoutes } from './cameras'
+import { cloudRoutes } from './cloud'
+import { desktopUpdateRoutes } from './desktop-update'
+import { modelRoutes } from './models'
+import { NOT_SIMULATED } from './not-simulated'
 import { preferenceRoutes } from './preferences'
 import { projectRoutes } from './projects'
+import { recordingRoutes } from './recordings'
+import { resourceIndexRoutes } from './resource-index'
+import { runRoutes } from './runs'
 import { systemRoutes } from './system'
 
+export const simulatedRoutes: Route[] = [
+  ...systemRoutes,
+  ...preferenceRoutes,
+  ...cloudRoutes,
+  ...accountRoutes,
+  ...desktopUpdateRoutes,
+  ...projectRoutes,
+  ...resourceIndexRoutes,
+  ...cameraRoutes,
+  ...recordingRoutes,
+  ...modelRoutes,
+  ...actionRoutes,
+  ...runRoutes,
+]
+
+function notSimulated(): never {
+  throw new BackendError('system.request.not_simulated', 'The simulated backend does not offer this yet.', {
+    status: 501,
+  })
+}
+
 /** Everything that the backend can be asked. */
-export const routes: Route[] = [...systemRoutes, ...preferenceRoutes, ...projectRoutes]
+export const routes: Route[] = [
+  ...simulatedRoutes,
+  ...NOT_SIMULATED.map((line) => {
+    const [method, path] = line.split(' ') as [Method, string]
+    return [method, path, notSimulated] as const
+  }),
+]

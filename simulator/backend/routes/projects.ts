@@ -2,11 +2,18 @@ import { randomUUID } from 'node:crypto'
 import { BackendError } from '../backend-error'
 import type { Call, Route } from '../operation'
 import { oneOf, optionalText, requiredText } from '../request-body'
+import { activeSetup, setupRecord } from '../setup'
+import { armsTask, type Task } from '../tasks'
 import type { Project, World } from '../world'
+import { modelRecord } from './models'
+import { fromIndex } from './resource-index'
 
 export const projectRoutes: Route[] = [
-  ['GET', '/api/projects', listProjects],
+  ['GET', '/api/projects', fromIndex(listProjects)],
   ['GET', '/api/projects/active', getActiveProject],
+  ['GET', '/api/projects/workspace', fromIndex(getWorkspace)],
+  ['GET', '/api/projects/workflow-status', getWorkflowStatus],
+  ['GET', '/api/setup', ({ world }) => getSetup(world)],
   ['POST', '/api/projects', createProject],
   ['POST', '/api/projects/{projectId}/open', openProject],
   ['PATCH', '/api/projects/{projectId}', updateProject],
@@ -20,6 +27,31 @@ function listProjects({ world }: Call) {
 function getActiveProject({ world }: Call) {
   const active = world.projects.find((project) => project.project_id === world.activeProjectId)
   return active ? projectRecord(world, active) : {}
+}
+
+function getSetup(world: World) {
+  const setup = activeSetup(world)
+  return setup ? setupRecord(setup) : {}
+}
+
+function getWorkspace(call: Call) {
+  const { world } = call
+  const ofProject = (record: { project_id: string | null }) => record.project_id === world.activeProjectId
+  return {
+    project: getActiveProject(call),
+    setup: getSetup(world),
+    assets: {
+      datasets: world.datasets.filter(ofProject),
+      models: world.models.filter(ofProject).map(modelRecord),
+      train_jobs: [],
+    },
+  }
+}
+
+/** Cloud training and cloud inference are not simulated yet, so nothing is known of either. */
+function getWorkflowStatus() {
+  const unknown = { known: false, status: 'idle', updated_at: null }
+  return { cloud_training: unknown, cloud_inference: unknown }
 }
 
 function createProject({ world, body, now }: Call) {
@@ -51,10 +83,20 @@ function updateProject({ world, path, body }: Call) {
   return projectRecord(world, project)
 }
 
-function deleteProject({ world, path }: Call) {
+function deleteProject({ world, path, now }: Call) {
   const { project_id } = findProject(world, path.projectId)
-  world.projects = world.projects.filter((project) => project.project_id !== project_id)
-  world.setups = world.setups.filter((setup) => setup.project_id !== project_id)
+  const isItsTask = ({ data }: Task) => 'projectId' in data && data.projectId === project_id
+  const armsAtWork = armsTask(world, now)
+  if (armsAtWork && isItsTask(armsAtWork)) {
+    throw new BackendError('project.in_use', 'The arm is at work for this project. Stop it first.', { status: 409 })
+  }
+  const remains = (record: { project_id: string | null }) => record.project_id !== project_id
+  world.projects = world.projects.filter(remains)
+  world.setups = world.setups.filter(remains)
+  world.datasets = world.datasets.filter(remains)
+  world.models = world.models.filter(remains)
+  world.actions = world.actions.filter(remains)
+  world.tasks = world.tasks.filter((task) => !isItsTask(task))
   if (world.activeProjectId === project_id) world.activeProjectId = null
 }
 
@@ -72,13 +114,14 @@ function freeName(world: World, name: string) {
 }
 
 function projectRecord(world: World, project: Project) {
-  const setup = world.setups.find((candidate) => candidate.project_id === project.project_id)
+  const ofProject = (record: { project_id: string | null }) => record.project_id === project.project_id
+  const setup = world.setups.find(ofProject)
   return {
     ...project,
-    dataset_count: 0,
-    model_count: 0,
+    dataset_count: world.datasets.filter(ofProject).length,
+    model_count: world.models.filter(ofProject).length,
     train_count: 0,
-    action_count: 0,
-    completed: setup?.completed === true,
+    action_count: world.actions.filter(ofProject).length,
+    completed: setup !== undefined && setupRecord(setup).completed,
   }
 }

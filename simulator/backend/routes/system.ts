@@ -1,12 +1,26 @@
-import type { Route } from '../operation'
+import type { Call, Route } from '../operation'
+import { taskStatus } from '../tasks'
 
 export const systemRoutes: Route[] = [
   ['GET', '/api/health', () => ({ status: 'ok' })],
   ['GET', '/api/version', getVersion],
   ['GET', '/api/calibration/active', () => ({ job: null })],
+  // The list of CAN adapters is read anew each time, so there is nothing to forget.
+  ['POST', '/api/setup/can-interfaces/cache/invalidate', () => ({})],
+  ['GET', '/api/remote-teleop/identity', getIdentity],
+  ['GET', '/api/storage/active-tasks', getActiveTasks],
 ]
 
 function getVersion() {
   const version = process.env.WEBUI_PRODUCT_VERSION || '0.0.0'
   return { version, app_version: version, platform: process.platform, build_tag: 'simulated' }
+}
+
+function getIdentity({ world }: Call) {
+  return { user_id: world.signedInAt === null ? '' : 'user_simulated', project_id: world.activeProjectId ?? '' }
+}
+
+function getActiveTasks({ world, now }: Call) {
+  const active = world.tasks.filter((task) => !['completed', 'stopped'].includes(taskStatus(task, now)))
+  return { tasks: active.map(({ id, kind }) => ({ id, kind })) }
 }

@@ -1,0 +1,128 @@
+import { BackendError } from '../backend-error'
+import type { Camera } from '../world'
+import { PICTURES_A_SECOND } from './picture-stream'
+
+const CLOCK_RATE = 90_000
+const LARGEST_PAYLOAD = 1180
+const CONNECT_MS = 15_000
+const FRAGMENT = 28
+const KEY_PICTURE = 5
+
+const FILES = {
+  front: () => import('./front.h264?url&inline'),
+  side: () => import('./side.h264?url&inline'),
+}
+
+/** One picture of the film, cut into the payloads of its packets. */
+interface Picture {
+  isKey: boolean
+  payloads: Buffer[]
+}
+
+/**
+ * Answers a page's offer to receive a camera's video and sends the film, over and over, until the page hangs up or
+ * the camera is taken away.
+ */
+export async function answerCall(
+  view: Camera['view'],
+  offer: { type: 'offer'; sdp: string },
+  isAvailable: () => boolean,
+) {
+  if (!/H264\/90000/i.test(offer.sdp)) {
+    throw new BackendError('media.offer.unsupported', 'The offer has no H.264 video.', { status: 422 })
+  }
+  const [{ MediaStreamTrack, RTCPeerConnection, RtpHeader, RtpPacket, useH264: h264 }, film] = await Promise.all([
+    import('werift'),
+    loadFilm(view),
+  ])
+  const connection = new RTCPeerConnection({ codecs: { video: [h264()], audio: [] }, iceServers: [] })
+  const track = new MediaStreamTrack({ kind: 'video' })
+
+  let next = 0
+  let sequenceNumber = 0
+  let timestamp = 0
+  const sending = setInterval(() => {
+    if (next % PICTURES_A_SECOND === 0 && !isAvailable()) return void connection.close()
+    if (connection.connectionState !== 'connected') return
+    const { payloads } = film[next]!
+    for (const [index, payload] of payloads.entries()) {
+      const header = new RtpHeader({ sequenceNumber, timestamp, marker: index === payloads.length - 1 })
+      track.writeRtp(new RtpPacket(header, payload))
+      sequenceNumber = (sequenceNumber + 1) & 0xffff
+    }
+    timestamp = (timestamp + CLOCK_RATE / PICTURES_A_SECOND) >>> 0
+    next = (next + 1) % film.length
+  }, 1000 / PICTURES_A_SECOND)
+  const givingUp = setTimeout(() => connection.connectionState !== 'connected' && connection.close(), CONNECT_MS)
+
+  connection.connectionStateChange.subscribe((state) => {
+    if (state === 'failed' || state === 'disconnected') connection.close()
+    if (state !== 'closed') return
+    clearInterval(sending)
+    clearTimeout(givingUp)
+  })
+
+  try {
+    await connection.setRemoteDescription(offer)
+    const [transceiver] = connection.getTransceivers()
+    if (!transceiver) throw new Error('The offer has no video.')
+    await transceiver.sender.replaceTrack(track)
+    transceiver.setDirection('sendonly')
+    // A receiver that lost its picture joins again at a picture that needs no earlier one.
+    transceiver.sender.onPictureLossIndication.subscribe(() => {
+      while (!film[next]!.isKey) next--
+    })
+    await connection.setLocalDescription(await connection.createAnswer())
+    return { type: 'answer', sdp: connection.localDescription!.sdp }
+  } catch (error) {
+    clearInterval(sending)
+    clearTimeout(givingUp)
+    await connection.close()
+    throw new BackendError('media.offer.invalid', 'The offer could not be answered.', {
+      status: 422,
+      context: { reason: String(error) },
+    })
+  }
+}
+
+const films: { [View in Camera['view']]?: Promise<Picture[]> } = {}
+
+function loadFilm(view: Camera['view']) {
+  films[view] ??= FILES[view]().then(({ default: address }) =>
+    cutFilm(Buffer.from(address.slice(address.indexOf(',') + 1), 'base64')),
+  )
+  return films[view]
+}
+
+/** Cuts a raw H.264 file at its start codes; each picture is one unit, with the settings that stand before it. */
+export function cutFilm(file: Buffer): Picture[] {
+  const START = Buffer.from([0, 0, 1])
+  const film: Picture[] = []
+  let payloads: Buffer[] = []
+  for (let at = file.indexOf(START); at >= 0; ) {
+    const end = file.indexOf(START, at + 3)
+    let unit = file.subarray(at + 3, end < 0 ? undefined : end)
+    while (unit.at(-1) === 0) unit = unit.subarray(0, -1)
+    const type = unit[0]! & 0x1f
+    payloads.push(...fragments(unit))
+    if (type === 1 || type === KEY_PICTURE) {
+      film.push({ isKey: type === KEY_PICTURE, payloads })
+      payloads = []
+    }
+    at = end
+  }
+  return film
+}
+
+function fragments(unit: Buffer): Buffer[] {
+  if (unit.length <= LARGEST_PAYLOAD) return [unit]
+  const [first] = unit
+  const parts: Buffer[] = []
+  for (let at = 1; at < unit.length; at += LARGEST_PAYLOAD) {
+    const isFirst = at === 1 ? 0x80 : 0
+    const isLast = at + LARGEST_PAYLOAD >= unit.length ? 0x40 : 0
+    const header = Buffer.from([(first! & 0xe0) | FRAGMENT, isFirst | isLast | (first! & 0x1f)])
+    parts.push(Buffer.concat([header, unit.subarray(at, at + LARGEST_PAYLOAD)]))
+  }
+  return parts
+}

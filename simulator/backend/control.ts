@@ -1,0 +1,109 @@
+import { BackendError, invalidRequest } from './backend-error'
+import { ERROR_CODES, type ErrorName } from './error-codes'
+import type { Call, Route } from './operation'
+import { oneOf, positiveNumber, requiredText } from './request-body'
+import { SCENARIOS, type ScenarioName } from './scenarios'
+
+/** What an ordered fault does to the request that it meets. */
+export type Fault =
+  | { effect: 'error'; name: ErrorName }
+  | { effect: 'body'; status: number; text: string }
+  | { effect: 'delay'; ms: number }
+  | { effect: 'drop' }
+  | { effect: 'hang' }
+
+interface Order {
+  operation: string
+  /** How many calls pass unharmed before. */
+  spared: number
+  /** How many calls then meet the fault; 0 means all that follow. */
+  times: number
+  fault: Fault
+}
+
+/** What tests may do to the simulated backend; offered only when the environment asks for it. */
+export function createControl() {
+  // The first order for an operation that is still open counts; the next one begins when it is used up.
+  let orders: Order[] = []
+  const requests: { operation: string; status: number; at: string }[] = []
+
+  const routes: Route[] = [
+    ['POST', '/simulator/faults', orderFault],
+    ['DELETE', '/simulator/faults', clearFaults],
+    ['POST', '/simulator/clock', moveClock],
+    ['POST', '/simulator/scenario', startScenario],
+    ['GET', '/simulator/world', ({ world }) => world],
+    ['PATCH', '/simulator/world', changeWorld],
+    ['GET', '/simulator/requests', () => requests],
+  ]
+
+  function orderFault({ body }: Call) {
+    const { spared = 0, times = 1 } = body
+    if (!isCount(spared) || !isCount(times)) throw invalidRequest('"spared" and "times" must be whole numbers.')
+    orders.push({ operation: requiredText(body, 'operation'), spared, times, fault: readFault(body) })
+    return {}
+  }
+
+  function clearFaults() {
+    orders = []
+    return {}
+  }
+
+  return {
+    routes,
+    /** The fault that this call of an operation meets, if one was ordered. */
+    faultFor(operation: string): Fault | undefined {
+      const order = orders.find((candidate) => candidate.operation === operation)
+      if (!order) return undefined
+      if (order.spared > 0) {
+        order.spared--
+        return undefined
+      }
+      if (order.times === 1) orders = orders.filter((candidate) => candidate !== order)
+      else if (order.times > 1) order.times--
+      return order.fault
+    },
+    note(operation: string, status: number) {
+      requests.push({ operation, status, at: new Date().toISOString() })
+    },
+  }
+}
+
+export type Control = ReturnType<typeof createControl>
+
+const isCount = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 0
+
+function readFault(body: Record<string, unknown>): Fault {
+  const effect = oneOf(body, 'effect', ['error', 'body', 'delay', 'drop', 'hang'])
+  switch (effect) {
+    case 'error': {
+      const name = requiredText(body, 'name')
+      if (!Object.hasOwn(ERROR_CODES, name)) throw invalidRequest(`There is no error "${name}".`)
+      return { effect, name: name as ErrorName }
+    }
+    case 'body':
+      return { effect, status: positiveNumber(body, 'status'), text: String(body.text ?? '') }
+    case 'delay':
+      return { effect, ms: positiveNumber(body, 'ms') }
+    default:
+      return { effect }
+  }
+}
+
+function moveClock({ world, body }: Call) {
+  world.clockAheadMs += positiveNumber(body, 'advance_ms')
+  return { ahead_ms: world.clockAheadMs }
+}
+
+function startScenario({ world, body }: Call) {
+  const name = oneOf(body, 'name', Object.keys(SCENARIOS) as ScenarioName[])
+  Object.assign(world, SCENARIOS[name]())
+  return { name }
+}
+
+function changeWorld({ world, body }: Call) {
+  for (const member of Object.keys(body)) {
+    if (!Object.hasOwn(world, member)) throw new BackendError('simulator.world', `The world has no "${member}".`)
+  }
+  return Object.assign(world, body)
+}

@@ -1,0 +1,62 @@
+import { answerJson } from '../answers'
+import { BackendError } from '../backend-error'
+import type { Call, Route } from '../operation'
+import { oneOf, optionalText } from '../request-body'
+import type { World } from '../world'
+import { signedIn } from './cloud'
+
+export const accountRoutes: Route[] = [
+  ['GET', '/api/account', signedIn(getAccount)],
+  ['PATCH', '/api/account/profile', signedIn(updateProfile)],
+  ['GET', '/api/account/welcome-benefit', signedIn(({ world }) => welcomeBenefit(world))],
+  ['POST', '/api/account/welcome-benefit/claim', signedIn(claimWelcomeBenefit)],
+  // Asked by the page directly, and answered without an envelope: the region service is no part of the backend.
+  ['GET', '/timezone', ({ world }) => answerJson({ country: world.account.country })],
+]
+
+const WELCOME_CREDITS = 500
+const LEDGER_CREDITS_PER_CREDIT = 684.93
+const EDITABLE = ['username', 'occupation', 'workplace', 'region', 'locality', 'website'] as const
+
+function getAccount({ world }: Call) {
+  const { credits_remaining, credits_used, total_hours, welcome_claimed_at, ...profile } = world.account
+  return {
+    profile: { ...profile, account: profile.email, phone: '' },
+    // Passwords and payments belong to parts of the account service that are not simulated.
+    capabilities: { password: false, creditTopup: false, paymentMethods: false, invoiceProfile: false },
+    payment_methods: [],
+    credits_remaining,
+    credits_used,
+    total_hours,
+  }
+}
+
+function updateProfile(call: Call) {
+  const { account } = call.world
+  for (const field of EDITABLE) account[field] = optionalText(call.body, field) ?? account[field]
+  return getAccount(call)
+}
+
+function welcomeBenefit({ account }: World) {
+  const claimed = account.welcome_claimed_at !== null
+  return {
+    availability: 'available',
+    authenticated: true,
+    account: account.email,
+    claimed,
+    can_claim: !claimed,
+    eligible: !claimed,
+    credits: WELCOME_CREDITS,
+    claimed_at: account.welcome_claimed_at,
+  }
+}
+
+function claimWelcomeBenefit({ world, body, now }: Call) {
+  oneOf(body, 'currency', ['CNY', 'USD'])
+  if (world.account.welcome_claimed_at) {
+    throw new BackendError('account.billing.benefit_already_claimed', 'This account has already claimed its reward.')
+  }
+  world.account.welcome_claimed_at = new Date(now).toISOString()
+  world.account.credits_remaining += Math.round(WELCOME_CREDITS * LEDGER_CREDITS_PER_CREDIT)
+  return welcomeBenefit(world)
+}

@@ -1,0 +1,128 @@
+import { BackendError, invalidRequest } from '../backend-error'
+import { PICTURE_SIZE, PICTURES_A_SECOND, picturesOf, streamPictures } from '../cameras/picture-stream'
+import { answerCall } from '../cameras/video-call'
+import type { Call, Route } from '../operation'
+import { requiredText } from '../request-body'
+import { activeSetup } from '../setup'
+import { armsTask } from '../tasks'
+import type { Camera, World } from '../world'
+
+export const cameraRoutes: Route[] = [
+  ['GET', '/api/setup/cameras', getCameras],
+  ['GET', '/api/setup/camera-access', () => ({ camera_access_status: 'granted', pending_paths: [] })],
+  ['GET', '/api/setup/cameras/stable-id-check', checkStableIds],
+  ['POST', '/api/setup/cameras/match-fps', matchFps],
+  // Virtual cameras are shared by all who look: nothing is held, so nothing has to be let go.
+  ['POST', '/api/setup/camera-preview/release', () => ({})],
+  ['GET', '/api/collection/camera-preview-source.mjpeg', (call) => previewStream(call, null)],
+  ['GET', '/api/recordings/live-preview.mjpeg', (call) => previewStream(call, 'recording')],
+  ['GET', '/api/runs/live-preview.mjpeg', (call) => previewStream(call, 'run')],
+  ['GET', '/api/media/video/status', getVideoStatus],
+  ['POST', '/api/media/video/offer', answerVideoOffer],
+]
+
+const RATES = [15, PICTURES_A_SECOND]
+
+async function getCameras({ world }: Call) {
+  const unavailable = boundCameras(world).filter(({ camera }) => !camera?.connected)
+  const connected = world.cameras.filter((camera) => camera.connected)
+  return {
+    unavailable_configured_roles: unavailable.map(({ role }) => role),
+    diagnostics: { platform: process.platform },
+    camera_access_status: 'granted',
+    cameras: await Promise.all(
+      connected.map(async ({ index_or_path, stable_id, name, view }) => {
+        const [picture] = await picturesOf(view)
+        const mode = { ...PICTURE_SIZE, fps: PICTURES_A_SECOND, pixel_format: 'MJPG' }
+        return {
+          index_or_path,
+          stable_id,
+          name,
+          display_name: name,
+          ...mode,
+          modes: RATES.map((fps) => ({ ...mode, fps })),
+          preview_image_data_url: `data:image/jpeg;base64,${picture!.toString('base64')}`,
+        }
+      }),
+    ),
+  }
+}
+
+/** The cameras that the active project's setup names, with what is plugged in under these names. */
+function boundCameras(world: World) {
+  const setup = activeSetup(world)
+  if (!setup || setup.camera_setup_skipped) return []
+  const bindings = [
+    { role: 'front', source: setup.camera_front_index, stableId: setup.camera_front_stable_id },
+    { role: 'secondary', source: setup.camera_wrist_index, stableId: setup.camera_wrist_stable_id },
+  ]
+  return bindings
+    .filter(({ source }) => source !== null && source !== '')
+    .map((binding) => ({
+      ...binding,
+      camera: world.cameras.find((camera) =>
+        binding.stableId ? camera.stable_id === binding.stableId : camera.index_or_path === binding.source,
+      ),
+    }))
+}
+
+function checkStableIds({ world }: Call) {
+  const roles = boundCameras(world).map(({ role, stableId, source, camera }) => {
+    if (!stableId) return { role, status: 'legacy', reason: 'no_stable_id', current_source: source }
+    return camera?.connected
+      ? { role, status: 'ok', reason: '', current_source: camera.index_or_path }
+      : { role, status: 'missing', reason: 'not_connected', current_source: null }
+  })
+  return { all_found: roles.every(({ status }) => status !== 'missing'), roles }
+}
+
+function matchFps({ world, body }: Call) {
+  const wanted = Number(body.target_fps)
+  if (!(wanted > 0)) throw invalidRequest('"target_fps" must be a number above 0.')
+  const camera = world.cameras.find(({ index_or_path }) => index_or_path === String(body.camera_index_or_path))
+  if (!camera?.connected) throw new BackendError('device.camera.open_failed', 'This camera is not connected.')
+  return { fps: RATES.reduce((best, rate) => (Math.abs(rate - wanted) < Math.abs(best - wanted) ? rate : best)) }
+}
+
+/** The page calls the second camera by either of two names. */
+function cameraFor(world: World, name: string | null): Camera {
+  const role = name === 'side' ? 'secondary' : name
+  const binding = boundCameras(world).find((candidate) => candidate.role === role)
+  if (!binding) throw new BackendError('device.camera.not_configured', 'This camera is not set up.')
+  if (!binding.camera?.connected) throw new BackendError('device.camera.open_failed', 'This camera is not connected.')
+  return binding.camera
+}
+
+/** Pictures for whoever has the cameras now: a recording, a run, or (null) nobody. */
+function previewStream({ world, query, now, look }: Call, owner: 'recording' | 'run' | null) {
+  const isFree = (current: World, time: number) => (armsTask(current, time)?.kind ?? null) === owner
+  if (!isFree(world, now)) {
+    throw new BackendError('media.preview.suspended', 'The camera is being used elsewhere at the moment.')
+  }
+  const { stable_id, view } = cameraFor(world, query.get('role') ?? query.get('camera'))
+  const rate = Math.min(PICTURES_A_SECOND, Math.max(1, Math.round(Number(query.get('fps')) || PICTURES_A_SECOND)))
+  return (response: Parameters<typeof streamPictures>[0]) => {
+    void streamPictures(response, view, rate, () =>
+      look((current, time) => isFree(current, time) && isConnected(current, stable_id)),
+    )
+  }
+}
+
+function isConnected(world: World, stableId: string) {
+  return world.cameras.some((camera) => camera.stable_id === stableId && camera.connected)
+}
+
+function getVideoStatus({ world, query, now }: Call) {
+  const camera = cameraFor(world, query.get('camera'))
+  const sequence = Math.floor((now * PICTURES_A_SECOND) / 1000) % 1_000_000
+  return { state: 'streaming', camera: camera.view, transport: 'simulated', ...PICTURE_SIZE, sequence }
+}
+
+function answerVideoOffer({ world, query, body, look }: Call) {
+  const { stable_id, view } = cameraFor(world, query.get('camera'))
+  const sdp = requiredText(body, 'sdp')
+  if (body.type !== 'offer') throw invalidRequest('Only an offer can be answered.')
+  return answerCall(view, { type: 'offer', sdp: `${sdp}\r\n` }, () =>
+    look((current) => isConnected(current, stable_id)),
+  )
+}

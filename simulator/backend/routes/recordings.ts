@@ -1,0 +1,74 @@
+import { BackendError } from '../backend-error'
+import type { Call, Route } from '../operation'
+import { advance, planRecording, recordingRecord, rerecord } from '../recording'
+import { positiveNumber, requiredText } from '../request-body'
+import { activeSetup, setupRecord } from '../setup'
+import { armsTask, startTask, stopTask, taskStatus, tasksOf } from '../tasks'
+import { fromIndex } from './resource-index'
+
+export const recordingRoutes: Route[] = [
+  ['GET', '/api/datasets', fromIndex(({ world }) => world.datasets)],
+  ['GET', '/api/recordings', fromIndex(listRecordings)],
+  ['POST', '/api/recordings/start', startRecording],
+  ['POST', '/api/recordings/{recordingId}/stop', stopRecording],
+  ['POST', '/api/recordings/{recordingId}/advance-current-phase', (call) => changePhase(call, advance)],
+  ['POST', '/api/recordings/{recordingId}/rerecord-current-episode', (call) => changePhase(call, rerecord)],
+  ['POST', '/api/recordings/{recordingId}/confirm-release', confirmRelease],
+]
+
+function listRecordings({ world, now }: Call) {
+  return tasksOf(world, 'recording').map((task) => recordingRecord(task, now))
+}
+
+function startRecording({ world, body, now }: Call) {
+  const setup = activeSetup(world)
+  if (!setup || !setupRecord(setup).completed) {
+    throw new BackendError('recording.calibration.required', 'Finish the device setup first.')
+  }
+  if (armsTask(world, now)) throw new BackendError('recording.bridge.busy', 'Another task is using the arms.')
+  const datasetName = requiredText(body, 'dataset_name')
+  if (world.datasets.some((dataset) => dataset.dataset_name === datasetName)) {
+    throw new BackendError('recording.dataset.name_exists', 'Another dataset already has this name.')
+  }
+  const data = {
+    projectId: setup.project_id,
+    datasetName,
+    taskText: requiredText(body, 'task_text'),
+    episodes: Math.floor(positiveNumber(body, 'num_episodes')),
+    episodeMs: positiveNumber(body, 'episode_duration_s') * 1000,
+    restMs: Math.max(0, Number(body.rest_duration_s) || 0) * 1000,
+    fps: setup.fps,
+    robotType: setup.robot_type,
+    datasetId: null,
+  }
+  return recordingRecord(startTask(world, now, 'recording', planRecording(data, now), data), now)
+}
+
+function findRecording({ world, path }: Call) {
+  const task = tasksOf(world, 'recording').find(({ id }) => id === path.recordingId)
+  if (!task) throw new BackendError('recording.not_found', 'The recording no longer exists.')
+  return task
+}
+
+function stopRecording(call: Call) {
+  const task = findRecording(call)
+  stopTask(task, call.now)
+  return recordingRecord(task, call.now)
+}
+
+function changePhase(call: Call, change: typeof advance) {
+  const task = findRecording(call)
+  if (taskStatus(task, call.now) !== 'running' || !change(task, call.now)) {
+    throw new BackendError('recording.phase.conflict', 'The recording is in a phase that does not allow this.')
+  }
+  return recordingRecord(task, call.now)
+}
+
+function confirmRelease(call: Call) {
+  const task = findRecording(call)
+  if (taskStatus(task, call.now) !== 'damped_hold') {
+    throw new BackendError('recording.release.conflict', 'The arm is not being held.', { status: 409 })
+  }
+  task.releasedAt = call.now
+  return recordingRecord(task, call.now)
+}

@@ -1,0 +1,153 @@
+import { type Action, type Camera, emptyWorld, type Setup, type World } from './world'
+
+/** Ready-made worlds, by name. A new data folder starts with the established workbench. */
+export const SCENARIOS = {
+  'first-run': emptyWorld,
+  established: establishedWorkbench,
+  'k330-on-can': k330OnCan,
+  'signed-in': () => signedIn(establishedWorkbench(), 2000),
+  'low-credits': () => signedIn(establishedWorkbench(), 3),
+  'index-missing': () => ({ ...establishedWorkbench(), resourceIndex: { built: false, log: [] } }),
+} satisfies Record<string, () => World>
+
+export type ScenarioName = keyof typeof SCENARIOS
+
+const LEDGER_CREDITS_PER_CREDIT = 684.93
+const HOUR_MS = 3600 * 1000
+
+const ago = (hours: number) => new Date(Date.now() - hours * HOUR_MS).toISOString()
+
+function establishedWorkbench(): World {
+  const world = emptyWorld()
+  world.preferences.language_configured = true
+  world.projects = [
+    {
+      project_id: 'project_blocks',
+      name: 'Blocks into the tray',
+      description: 'Pick the red block and put it into the tray',
+      project_type: 'ai_training',
+      robot_model: 'SO101',
+      created_at: ago(400),
+      last_opened_at: ago(2),
+    },
+    {
+      project_id: 'project_wave',
+      name: 'Greeting at the door',
+      description: 'Fixed motions for visitors',
+      project_type: 'action_playback',
+      robot_model: 'SO101',
+      created_at: ago(250),
+      last_opened_at: ago(30),
+    },
+  ]
+  world.activeProjectId = 'project_blocks'
+  world.setups = world.projects.map(({ project_id }) => ({
+    ...readySetup(project_id, world.cameras),
+    robot_type: 'so101_follower',
+    robot_model: 'SO101',
+    leader_type: 'so101_leader',
+    robot_port: '/dev/ttyACM0',
+    leader_port: '/dev/ttyACM1',
+    calibrated_ports: ['/dev/ttyACM0', '/dev/ttyACM1'],
+  }))
+  world.datasets = [
+    {
+      dataset_id: 'dataset_blocks_1',
+      project_id: 'project_blocks',
+      dataset_name: 'Red block, morning light',
+      task_text: 'Put the red block into the tray',
+      robot_type: 'so101_follower',
+      fps: 30,
+      episode_count: 40,
+      frame_count: 24_000,
+      created_at: ago(100),
+    },
+  ]
+  world.models = [
+    {
+      model_id: 'model_blocks_act',
+      project_id: 'project_blocks',
+      display_name: 'Blocks ACT',
+      task_text: 'Put the red block into the tray',
+      policy_type: 'act',
+      robot_type: 'so101_follower',
+      source_kind: 'local_training',
+      train_steps: 20_000,
+      status: 'ready',
+      created_at: ago(20),
+      archive_id: null,
+    },
+  ]
+  world.actions = [
+    recordedAction('action_wave', 'Wave', 'so101_follower', 6, ago(200)),
+    recordedAction('action_bow', 'Bow', 'so101_follower', 4, ago(180)),
+  ]
+  return world
+}
+
+function k330OnCan(): World {
+  const world = establishedWorkbench()
+  world.projects = world.projects.slice(0, 1).map((project) => ({ ...project, robot_model: 'K330 RS' }))
+  world.setups = world.projects.map(({ project_id }) => ({
+    ...readySetup(project_id, world.cameras),
+    robot_type: 'halvek_k330_rs_follower',
+    robot_model: 'K330 RS',
+    leader_type: 'polvo_arm_q57_leader',
+    robot_port: 'can0',
+    leader_port: '/dev/ttyUSB0',
+    calibrated_ports: ['can0', '/dev/ttyUSB0'],
+  }))
+  world.datasets = world.datasets.map((dataset) => ({ ...dataset, robot_type: 'halvek_k330_rs_follower' }))
+  world.models = world.models.map((model) => ({ ...model, robot_type: 'halvek_k330_rs_follower' }))
+  world.actions = []
+  return world
+}
+
+function signedIn(world: World, credits: number): World {
+  world.signedInAt = Date.now()
+  world.account.credits_remaining = Math.round(credits * LEDGER_CREDITS_PER_CREDIT)
+  world.account.credits_used = Math.round(120 * LEDGER_CREDITS_PER_CREDIT)
+  world.account.total_hours = 3.5
+  world.account.welcome_claimed_at = ago(300)
+  return world
+}
+
+function readySetup(project_id: string, [front, side]: Camera[]) {
+  return {
+    project_id,
+    fps: 30,
+    previews_enabled: true,
+    camera_setup_mode: 'front_side',
+    camera_setup_skipped: false,
+    camera_front_index: front!.index_or_path,
+    camera_front_stable_id: front!.stable_id,
+    camera_front_width: 640,
+    camera_front_height: 480,
+    camera_front_fps: 30,
+    camera_wrist_index: side!.index_or_path,
+    camera_wrist_stable_id: side!.stable_id,
+    camera_wrist_role: 'side',
+    camera_wrist_width: 640,
+    camera_wrist_height: 480,
+    camera_wrist_fps: 30,
+    motion_confirmed: true,
+  } satisfies Partial<Setup>
+}
+
+const JOINTS = ['shoulder_pan', 'shoulder_lift', 'elbow_flex', 'wrist_flex', 'wrist_roll', 'gripper']
+const SAMPLES_A_SECOND = 10
+
+function recordedAction(
+  action_id: string,
+  name: string,
+  recorded_robot_type: string,
+  seconds: number,
+  created_at: string,
+): Action {
+  const timestamps_s = Array.from({ length: seconds * SAMPLES_A_SECOND }, (_, sample) => sample / SAMPLES_A_SECOND)
+  const series = JOINTS.map((joint, index) => ({
+    name: joint,
+    values: timestamps_s.map((time) => Math.round(300 * Math.sin(time * 2 + index)) / 10),
+  }))
+  return { action_id, project_id: 'project_wave', name, recorded_robot_type, created_at, timestamps_s, series }
+}

@@ -1,0 +1,131 @@
+import { randomUUID } from 'node:crypto'
+import type { World } from './world'
+
+/** What each kind of task has to remember. */
+export interface TaskData {
+  modelArchive: { modelId: string; bytesTotal: number }
+  shellUpdate: { version: string }
+  recording: {
+    projectId: string
+    datasetName: string
+    taskText: string
+    episodes: number
+    episodeMs: number
+    restMs: number
+    fps: number
+    robotType: string
+    datasetId: string | null
+  }
+  run: { projectId: string; modelId: string; policyType: string; taskText: string }
+}
+
+export type TaskKind = keyof TaskData
+
+export interface Phase {
+  name: string
+  endsAt: number
+  episode?: number
+}
+
+/**
+ * Something that takes time. How far it is follows from these times and the clock alone: there is no timer to keep
+ * or to lose, and polls, streams and a restart always see the same.
+ */
+export interface Task<Kind extends TaskKind = TaskKind> {
+  id: string
+  kind: Kind
+  startedAt: number
+  phases: Phase[]
+  stopRequestedAt: number | null
+  /** When the operator confirmed that the arm may let go. */
+  releasedAt: number | null
+  /** Its result has been made. */
+  finished: boolean
+  data: TaskData[Kind]
+}
+
+interface Rule {
+  stopMs: number
+  /** Only one task at a time has the arms. After a stop they hold themselves until the operator lets them go. */
+  ownsArms?: boolean
+}
+
+const RULES: Record<TaskKind, Rule> = {
+  modelArchive: { stopMs: 200 },
+  shellUpdate: { stopMs: 0 },
+  recording: { stopMs: 800, ownsArms: true },
+  run: { stopMs: 800, ownsArms: true },
+}
+
+/** For a phase that only a stop ends. */
+export const ENDLESS_MS = 10 * 365 * 24 * 3600 * 1000
+
+export type TaskStatus = 'running' | 'stopping' | 'damped_hold' | 'stopped' | 'completed'
+
+export function taskStatus(task: Task, now: number): TaskStatus {
+  const { stopMs, ownsArms } = RULES[task.kind]
+  if (task.stopRequestedAt === null) return now < endOf(task) ? 'running' : 'completed'
+  if (now < task.stopRequestedAt + stopMs) return 'stopping'
+  return ownsArms && task.releasedAt === null ? 'damped_hold' : 'stopped'
+}
+
+/** The phase that the task is in, or was in when it was stopped or came to its end. */
+export function phaseIndex({ phases, stopRequestedAt }: Task, now: number) {
+  const index = phases.findIndex(({ endsAt }) => (stopRequestedAt ?? now) < endsAt)
+  return index < 0 ? phases.length - 1 : index
+}
+
+/** How much of the task is done, from 0 to 1. */
+export function taskProgress(task: Task, now: number) {
+  const until = Math.min(now, task.stopRequestedAt ?? now)
+  return Math.min(1, Math.max(0, (until - task.startedAt) / (endOf(task) - task.startedAt)))
+}
+
+/** When the task last went from one state to another. */
+export function changedAt(task: Task, now: number) {
+  const { startedAt, phases, stopRequestedAt, releasedAt, kind } = task
+  const stops = stopRequestedAt === null ? [] : [stopRequestedAt, stopRequestedAt + RULES[kind].stopMs]
+  const phaseEnds = phases.map(({ endsAt }) => endsAt).filter((time) => time <= (stopRequestedAt ?? now))
+  return Math.max(startedAt, ...[...phaseEnds, ...stops, releasedAt ?? 0].filter((time) => time <= now))
+}
+
+function endOf(task: Task) {
+  return task.phases.at(-1)?.endsAt ?? task.startedAt
+}
+
+export function startTask<Kind extends TaskKind>(
+  world: World,
+  now: number,
+  kind: Kind,
+  phases: Phase[],
+  data: TaskData[Kind],
+) {
+  const task: Task<Kind> = {
+    id: `${kind}_${randomUUID()}`,
+    kind,
+    startedAt: now,
+    phases,
+    stopRequestedAt: null,
+    releasedAt: null,
+    finished: false,
+    data,
+  }
+  world.tasks.unshift(task)
+  return task
+}
+
+export function stopTask(task: Task, now: number) {
+  if (taskStatus(task, now) === 'running') task.stopRequestedAt = now
+}
+
+/** Newest first. */
+export function tasksOf<Kind extends TaskKind>(world: World, kind: Kind) {
+  return world.tasks.filter((task): task is Task<Kind> => task.kind === kind)
+}
+
+/** The task that has the arms and the cameras, if there is one. An arm that holds itself still belongs to its task. */
+export function armsTask(world: World, now: number) {
+  return world.tasks.find(
+    (task) => RULES[task.kind].ownsArms && !['completed', 'stopped'].includes(taskStatus(task, now)),
+  )
+}
