@@ -445,7 +445,8 @@ export const settings = {
   'settings.software.downloadUpdateStarted': 'Update download started',
   'settings.software.installerRequired':
     'This update requires the latest full app. Download and install it; your projects and data will be kept.',
-  'settings.software.installerVerificationFailed': 'You already have the latest version.',
+  'settings.software.installerVerificationFailed':
+    'The downloaded installer could not be verified and was not installed. Check for updates and download it again.',
   'settings.software.langHint': 'Saved locally; persists across reloads.',
   'settings.software.language': 'Language',
   'settings.software.languageReset': 'Choose language again',
