@@ -70,7 +70,7 @@ export function createApplication({
   const earlyNamespace =
     env.WEBUI_DISTRIBUTION_NAMESPACE?.trim() || sourcesOf(quietPayload.resolvePackagedSidecarPath()).namespace || ''
   const bases = resolveStorageBases({ appDataRoot: runtime.path('appData'), packaged, namespace: earlyNamespace, env })
-  const initialLayout = resolveStorageLayout(bases)
+  const initialLayout = resolveStorageLayout(bases, { platform, env, home: runtime.path('home') })
   applyStorageLayout(runtime, initialLayout)
   const storage = openStorage({
     layout: initialLayout,
