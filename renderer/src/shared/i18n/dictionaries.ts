@@ -1,0 +1,55 @@
+import { cloudSignInErrorNames, deviceSetupErrorNames, workflowErrorNames } from './error_catalogs/names'
+import { LANGUAGE_CONFIG, type Language, SUPPORTED_LANGUAGES } from './languages'
+import { EN_WRITTEN } from './locales/en'
+import * as enErrors from './locales/en/errorMessages'
+import type { Dict } from './types'
+
+type Messages<Names> = Readonly<Record<keyof Names, string>>
+
+interface ErrorMessages {
+  deviceSetupErrors: Messages<typeof deviceSetupErrorNames>
+  workflowErrors: Messages<typeof workflowErrorNames>
+  cloudSignInErrors: Messages<typeof cloudSignInErrorNames>
+}
+
+/** An error is found by its code and by its name. */
+function errorTranslations(names: Readonly<Record<number, string>>, messages: Readonly<Record<number, string>>): Dict {
+  return Object.fromEntries(
+    Object.entries(names).flatMap(([code, name]) => {
+      const message = messages[Number(code)] as string
+      return [
+        [`errors.code.${code}`, message],
+        [`errors.name.${name}`, message],
+      ]
+    }),
+  )
+}
+
+function translations(written: Dict, errors: ErrorMessages): Dict {
+  return {
+    ...errorTranslations(deviceSetupErrorNames, errors.deviceSetupErrors),
+    ...errorTranslations(workflowErrorNames, errors.workflowErrors),
+    ...errorTranslations(cloudSignInErrorNames, errors.cloudSignInErrors),
+    // Last, because some codes have a longer text written out than their catalog holds.
+    ...written,
+  }
+}
+
+const EN_TRANSLATIONS = translations(EN_WRITTEN, enErrors)
+
+const EXPLICIT_DICTIONARIES: Readonly<Record<Language, Dict>> = {
+  // These three show English until their own texts are written.
+  zh: EN_TRANSLATIONS,
+  ja: EN_TRANSLATIONS,
+  fr: EN_TRANSLATIONS,
+  en: EN_TRANSLATIONS,
+}
+
+export const DICTS = Object.fromEntries(
+  SUPPORTED_LANGUAGES.map((language) => [
+    language,
+    LANGUAGE_CONFIG[language].catalogStatus === 'complete'
+      ? EXPLICIT_DICTIONARIES[language]
+      : { ...EN_TRANSLATIONS, ...EXPLICIT_DICTIONARIES[language] },
+  ]),
+) as Readonly<Record<Language, Dict>>
