@@ -1,0 +1,136 @@
+import { get } from 'node:https'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { useH264 as h264, type MediaStreamTrack, RTCPeerConnection } from 'werift'
+import { WebSocket } from 'ws'
+import { startBackend } from './backend-under-test'
+
+type Backend = Awaited<ReturnType<typeof startBackend>>
+
+const plan = { task_text: 'Sort', dataset_name: 'Sorted', num_episodes: 2, episode_duration_s: 10, rest_duration_s: 5 }
+const startRecording = ({ result }: Backend) => result('POST /api/recordings/start', plan)
+
+test('a recording goes through its episodes and leaves a dataset', async () => {
+  const backend = await startBackend()
+  const { recording_id } = await startRecording(backend)
+  const phases: string[] = []
+  for (let second = 0; second < 30; second++) {
+    const [recording] = await backend.result('GET /api/recordings')
+    const seen = `${recording.phase} ${recording.current_episode}`
+    if (phases.at(-1) !== seen) phases.push(seen)
+    await backend.pass(1000)
+  }
+  expect(phases).toEqual(['preparing 1', 'record 1', 'rest 1', 'record 2', 'saving 2', 'completed 2'])
+  const [recording] = await backend.result('GET /api/recordings')
+  const [dataset] = await backend.result('GET /api/datasets')
+  expect(recording).toMatchObject({ recording_id, dataset_id: dataset.dataset_id })
+  expect(dataset).toMatchObject({ dataset_name: 'Sorted', episode_count: 2, frame_count: 600 })
+})
+
+test('an episode recorded again replaces the first attempt, and a phase can end early', async () => {
+  const backend = await startBackend()
+  const { recording_id } = await startRecording(backend)
+  const control = (name: string) => backend.result(`POST /api/recordings/${recording_id}/${name}`, {})
+  await backend.pass(6500) // 5 s into episode 1
+  expect(await control('rerecord-current-episode')).toMatchObject({ phase: 'record', current_episode: 1 })
+  await backend.pass(4000)
+  expect(await control('advance-current-phase')).toMatchObject({ phase: 'rest', current_episode: 1 })
+  expect(await control('advance-current-phase')).toMatchObject({ phase: 'record', current_episode: 2 })
+  await backend.pass(60_000)
+  const [dataset] = await backend.result('GET /api/datasets')
+  expect(dataset.episode_count).toBe(2)
+  expect(dataset.frame_count / 30).toBeCloseTo(14, 0)
+})
+
+test('after a stop the arm is held, and stays taken, until the operator lets it go', async () => {
+  const backend = await startBackend()
+  const { recording_id } = await startRecording(backend)
+  await backend.pass(13_000)
+  const release = `POST /api/recordings/${recording_id}/confirm-release`
+  expect((await backend.ask(release, {})).status).toBe(409)
+  expect(await backend.result(`POST /api/recordings/${recording_id}/stop`, {})).toMatchObject({ status: 'stopping' })
+  await backend.pass(1000)
+  expect(await backend.result('GET /api/recordings')).toMatchObject([{ status: 'damped_hold', released: false }])
+
+  const run = { run_backend: 'local_inference', model_id: 'model_blocks_act' }
+  expect((await backend.ask('POST /api/runs', run)).json.code).toBe(6029)
+  backend.stop()
+  const restarted = await startBackend('established', backend.folder)
+  expect((await restarted.ask('POST /api/recordings/start', plan)).json.code).toBe(5006)
+  expect(await restarted.result(release, {})).toMatchObject({ status: 'stopped', released: true })
+  expect(await restarted.result('POST /api/runs', run)).toMatchObject({ status: 'starting' })
+  // The interrupted episode is thrown away, the finished one kept.
+  expect(await restarted.result('GET /api/datasets')).toMatchObject([{ episode_count: 1 }, {}])
+})
+
+test('the live channel tells every change of a run and ends with it', async () => {
+  const backend = await startBackend()
+  const run = await backend.result('POST /api/runs', { run_backend: 'local_inference', model_id: 'model_blocks_act' })
+  const socket = new WebSocket(`wss://127.0.0.1:${backend.port}/ws/runs/${run.run_id}`, { rejectUnauthorized: false })
+  const seen: string[] = []
+  socket.on('message', (data) => seen.push(JSON.parse(String(data)).run.status))
+  const closed = new Promise((resolve) => socket.on('close', resolve))
+  const until = (status: string) => vi.waitFor(() => expect(seen.at(-1)).toBe(status))
+  await until('starting')
+  await backend.pass(3000)
+  await until('running')
+  await backend.result(`POST /api/runs/${run.run_id}/stop`, {})
+  await until('stopping')
+  await backend.pass(1000)
+  await until('damped_hold')
+  await backend.result(`POST /api/runs/${run.run_id}/confirm-release`, {})
+  await closed
+  expect(seen).toEqual(['starting', 'running', 'stopping', 'damped_hold', 'stopped'])
+})
+
+test('the idle preview sends pictures until a recording takes the cameras', async () => {
+  const backend = await startBackend()
+  const path = '/api/collection/camera-preview-source.mjpeg?role=secondary&_=0&fps=15'
+  let bytes = Buffer.alloc(0)
+  const ended = new Promise<void>((resolve, reject) => {
+    get({ host: '127.0.0.1', port: backend.port, path, rejectUnauthorized: false, agent: false }, (response) => {
+      response.on('data', (chunk) => {
+        bytes = Buffer.concat([bytes, chunk])
+      })
+      response.on('end', resolve)
+    }).on('error', reject)
+  })
+  const pictures = () => bytes.toString('latin1').split('\r\n--picture\r\n').slice(0, -1)
+  await vi.waitFor(() => expect(pictures().length).toBeGreaterThan(3))
+  for (const picture of pictures().slice(1)) expect(picture).toMatch(/^Content-Type: image\/jpeg.*\xff\xd9$/s)
+  await startRecording(backend)
+  await ended
+  expect((await backend.ask(`GET ${path}`)).json.code).toBe(8003)
+})
+
+test('a camera that was unplugged is missed wherever it was bound', async () => {
+  const backend = await startBackend()
+  const { cameras } = await backend.result('GET /simulator/world')
+  await backend.result('PATCH /simulator/world', { cameras: [cameras[0], { ...cameras[1], connected: false }] })
+  const list = await backend.result('GET /api/setup/cameras?probe=true')
+  expect(list.cameras).toHaveLength(1)
+  expect(list.cameras[0].preview_image_data_url).toMatch(/^data:image\/jpeg;base64,\/9j/)
+  expect(list.unavailable_configured_roles).toEqual(['secondary'])
+  const verdict = await backend.result('GET /api/setup/cameras/stable-id-check')
+  expect(verdict).toMatchObject({ all_found: false, roles: [{ status: 'ok' }, { status: 'missing' }] })
+  const preview = await backend.ask('GET /api/collection/camera-preview-source.mjpeg?role=secondary')
+  expect(preview.json.code).toBe(2101)
+})
+
+test('a page that calls a camera receives its video', async () => {
+  const backend = await startBackend()
+  const page = new RTCPeerConnection({ codecs: { video: [h264()] }, iceServers: [] })
+  onTestFinished(() => page.close())
+  page.addTransceiver('video', { direction: 'recvonly' })
+  const pictures = new Promise<void>((resolve) => {
+    let ended = 0
+    page.onTrack.subscribe((track: MediaStreamTrack) => {
+      track.onReceiveRtp.subscribe(({ header }) => header.marker && ++ended === 5 && resolve())
+    })
+  })
+  await page.setLocalDescription(await page.createOffer())
+  const { type, sdp } = page.localDescription!
+  await page.setRemoteDescription(await backend.result('POST /api/media/video/offer?camera=front', { type, sdp }))
+  await pictures
+  const withoutH264 = { type, sdp: sdp.replace(/h264/gi, 'VP8') }
+  expect((await backend.ask('POST /api/media/video/offer?camera=front', withoutH264)).status).toBe(422)
+})
