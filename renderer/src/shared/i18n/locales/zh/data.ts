@@ -166,7 +166,7 @@ export const data = {
   'data.integrity.retry': '重新检查',
   'data.integrity.signal.droppedFrames': '录制日志报告丢失 {count} 帧',
   'data.integrity.signal.encoderQueue': '编码队列拥塞 {count} 次',
-  'data.integrity.signal.episodeDrops': '片段丢帧事件 {count} 次',
+  'data.integrity.signal.episodeDrops': '片段丢弃事件 {count} 次',
   'data.integrity.signal.slowLoop': '采集循环延迟警告 {count} 次',
   'data.integrity.unsupportedDescription': '仍可切换到“待复核”，手动复核片段。',
   'data.integrity.unsupportedTitle': '此格式不支持自动修复',
