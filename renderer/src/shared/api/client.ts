@@ -138,16 +138,7 @@ async function performJsonRequest(path: string, { method = 'GET', body, signal }
   return unwrapEnvelope(path, { status: response.status, body: text })
 }
 
-export interface BackendVersion {
-  version?: string
-  app_version?: string
-  platform?: string
-  build_tag?: string
-}
-
-export function getVersion(): Promise<BackendVersion> {
-  return requestJson('/api/version')
-}
+export const getVersion = () => requestJson('/api/version')
 
 let appVersionLabel = ''
 
@@ -155,7 +146,7 @@ let appVersionLabel = ''
 export async function fetchAppVersion(): Promise<string> {
   if (appVersionLabel) return appVersionLabel
   try {
-    const answer: unknown = await getVersion()
+    const answer = await getVersion()
     if (isRecord(answer)) appVersionLabel ||= versionLabel(answer)
   } catch {
     // Asked again when the backend has returned.
