@@ -1,0 +1,61 @@
+import { LoaderCircle } from 'lucide-react'
+import type { ComponentProps, ReactNode } from 'react'
+import { classNames } from './classNames'
+
+export interface ButtonProps extends ComponentProps<'button'> {
+  variant: 'primary' | 'secondary' | 'danger'
+  compact?: boolean
+  /** Its action runs: the button is disabled and shows a spinner. */
+  busy?: boolean
+  icon?: ReactNode
+}
+
+export function Button({
+  variant,
+  compact = false,
+  busy = false,
+  icon,
+  disabled = false,
+  type = 'button',
+  className,
+  children,
+  ...attributes
+}: ButtonProps) {
+  return (
+    <button
+      {...attributes}
+      type={type}
+      className={classNames('button', className)}
+      data-variant={variant}
+      data-compact={compact}
+      data-icon={icon !== undefined}
+      disabled={busy || disabled}
+      aria-busy={busy || attributes['aria-busy']}
+    >
+      {busy ? <LoaderCircle className="spinner" aria-hidden /> : icon}
+      {children}
+    </button>
+  )
+}
+
+export interface IconButtonProps extends Omit<ButtonProps, 'children' | 'variant' | 'compact' | 'aria-label'> {
+  icon: ReactNode
+  label: string
+  variant?: ButtonProps['variant']
+}
+
+/** A button that shows only its icon; the label is its name and tooltip. */
+export function IconButton({ label, variant = 'secondary', title = label, className, ...button }: IconButtonProps) {
+  return (
+    <Button
+      {...button}
+      variant={variant}
+      compact
+      className={classNames('icon-button', className)}
+      title={title}
+      aria-label={label}
+    >
+      <span className="visually-hidden">{label}</span>
+    </Button>
+  )
+}

@@ -1,0 +1,97 @@
+import { type RefObject, useEffect } from 'react'
+
+interface OpenDialog {
+  container: HTMLElement
+  /** What had the focus before, and gets it back. */
+  opener: HTMLElement | null
+}
+
+// In the order of opening. Only the last one holds the focus; together they keep the page from scrolling.
+const openDialogs: OpenDialog[] = []
+let pageOverflow = ''
+
+const TAB_STOPS = [
+  ...['button:enabled', 'input:enabled', 'select:enabled', 'textarea:enabled', 'a[href]', 'summary', 'video[controls]'],
+  '[tabindex]:not([tabindex="-1"])',
+].join()
+
+/**
+ * Makes an element a dialog for the keyboard as long as it is shown: it takes the focus, keeps it, and gives it back.
+ * The element needs `tabIndex={-1}`. A change of `reseat` places the focus anew, for a dialog whose buttons
+ * have just been disabled.
+ */
+export function useDialogFocus(container: RefObject<HTMLElement | null>, reseat?: unknown): void {
+  useEffect(() => (container.current ? openDialog(container.current) : undefined), [container])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of reseat is the reason to run again.
+  useEffect(() => {
+    // The content may come with the same update, so the focus waits for it.
+    setTimeout(() => {
+      const element = container.current
+      if (element && openDialogs.at(-1)?.container === element) placeFocus(element)
+    })
+  }, [container, reseat])
+}
+
+function openDialog(container: HTMLElement): () => void {
+  const opener = document.activeElement instanceof HTMLElement ? document.activeElement : null
+  const dialog: OpenDialog = { container, opener }
+  if (openDialogs.length === 0) {
+    pageOverflow = document.body.style.overflow
+    document.body.style.overflow = 'hidden'
+    window.addEventListener('keydown', keepTabInside)
+  }
+  openDialogs.push(dialog)
+  return () => closeDialog(dialog)
+}
+
+function closeDialog(dialog: OpenDialog): void {
+  const position = openDialogs.indexOf(dialog)
+  openDialogs.splice(position, 1)
+  const above = openDialogs[position]
+  if (openDialogs.length === 0) {
+    document.body.style.overflow = pageOverflow
+    window.removeEventListener('keydown', keepTabInside)
+  }
+  if (!above) dialog.opener?.focus()
+  // A dialog opened from this one outlives it and inherits the way back.
+  else if (above.opener && dialog.container.contains(above.opener)) above.opener = dialog.opener
+}
+
+function placeFocus(container: HTMLElement): void {
+  const marked = container.querySelector<HTMLElement>('[data-autofocus]')
+  ;(marked ?? tabStops(container)[0] ?? container).focus()
+}
+
+function keepTabInside(event: KeyboardEvent): void {
+  const container = openDialogs.at(-1)?.container
+  if (event.key !== 'Tab' || !container) return
+  const stops = tabStops(container)
+  const focused = document.activeElement
+  const leaving =
+    focused === container ||
+    !container.contains(focused) ||
+    isSameStop(focused, event.shiftKey ? stops[0] : stops.at(-1))
+  if (stops.length > 0 && !leaving) return
+  event.preventDefault()
+  ;((event.shiftKey ? stops.at(-1) : stops[0]) ?? container).focus()
+}
+
+function tabStops(container: HTMLElement): HTMLElement[] {
+  return [...container.querySelectorAll<HTMLElement>(TAB_STOPS)].filter(
+    (element) =>
+      element.checkVisibility({ visibilityProperty: true }) && !element.closest('[aria-hidden="true"], [inert]'),
+  )
+}
+
+/** The radio buttons of a group are one stop: Tab leaves the group from any of them. */
+function isSameStop(focused: Element | null, stop: Element | undefined): boolean {
+  if (focused === stop) return true
+  return (
+    focused instanceof HTMLInputElement &&
+    stop instanceof HTMLInputElement &&
+    focused.type === 'radio' &&
+    stop.type === 'radio' &&
+    focused.name === stop.name
+  )
+}
