@@ -173,7 +173,7 @@ export const run = {
   'run.status.heading': '运行状态',
   'run.status.pending': '待处理',
   'run.status.queued': '排队中',
-  'run.status.ready': '可以运行',
+  'run.status.ready': '就绪，可以运行',
   'run.status.reconnecting': '重连中',
   'run.status.running': '运行中',
   'run.status.starting': '启动中',
