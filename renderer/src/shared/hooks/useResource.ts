@@ -1,0 +1,134 @@
+import { type DependencyList, type Dispatch, type SetStateAction, useEffect, useState } from 'react'
+import { describeApiError } from '../api'
+
+export type ResourceStatus = 'idle' | 'loading' | 'ready' | 'error'
+
+/** What became of one read. A failed one carries the error as the loader raised it. */
+export type ResourceReloadResult<Value> = { ok: true; data: Value } | { ok: false; error: unknown }
+
+/** While a resource loads or after it failed, `data` is still the last value read, perhaps for earlier inputs. */
+type ResourceState<Value> =
+  | { status: 'ready'; data: Value; error: string }
+  | { status: Exclude<ResourceStatus, 'ready'>; data: Value | null; error: string }
+
+export type Resource<Value> = ResourceState<Value> & {
+  /** Reads again; never rejects, and keeps its identity. A silent reload leaves the screen as it is until it is done. */
+  reload: (options?: { silent?: boolean }) => Promise<ResourceReloadResult<Value>>
+}
+
+/** Loads a value of the backend, and loads it afresh whenever one of the inputs changes. */
+export function useResource<Value>(loader: () => Promise<Value>, deps: DependencyList): Resource<Value> {
+  const [inputs, setInputs] = useState(deps)
+  if (!areSame(inputs, deps)) setInputs(deps)
+  const [shown, show] = useState<Shown<Value>>({ inputs, status: 'idle', data: null, error: '' })
+  const [version, raiseVersion] = useState(0)
+  const [loads] = useState(() => createLoads(raiseVersion, show))
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new loader alone is no reason to load.
+  useEffect(() => loads.begin(loader, inputs, version), [loads, inputs, version])
+
+  const { reload } = loads
+  // In the rendering that brings new inputs, the state is still that of the old ones.
+  if (shown.inputs !== inputs) return { status: 'loading', data: shown.data, error: '', reload }
+  return { ...shown, reload }
+}
+
+type Shown<Value> = ResourceState<Value> & { inputs: DependencyList }
+
+interface Request<Value> {
+  silent: boolean
+  waiters: ((result: ResourceReloadResult<Value>) => void)[]
+}
+
+/** Decides which of several overlapping loads runs, which may reach the screen, and who is told of it. */
+function createLoads<Value>(raiseVersion: (version: number) => void, show: Dispatch<SetStateAction<Shown<Value>>>) {
+  let attached = false
+  let latestVersion = 0
+  let running: { inputs: DependencyList; version: number } | null = null
+  let scheduled: Request<Value> | null = null
+  let queued: Request<Value> | null = null
+  let hasData = false
+  let settledInputs: DependencyList | null = null
+
+  function reload({ silent = false } = {}) {
+    return new Promise<ResourceReloadResult<Value>>((resolve) => {
+      if (running || scheduled) {
+        queued = { silent: silent && (queued?.silent ?? true), waiters: [...(queued?.waiters ?? []), resolve] }
+      } else {
+        schedule({ silent, waiters: [resolve] })
+      }
+      if (!attached) releaseWaitersIfGone()
+    })
+  }
+
+  function schedule(request: Request<Value>) {
+    scheduled = request
+    latestVersion++
+    raiseVersion(latestVersion)
+  }
+
+  function begin(loader: () => Promise<Value>, inputs: DependencyList, version: number) {
+    attached = true
+    // React may take an effect down and run it again at once; the request under way then simply goes on.
+    if (running?.inputs !== inputs || running.version !== version) void load(loader, inputs, version)
+    return () => {
+      attached = false
+      releaseWaitersIfGone()
+    }
+  }
+
+  async function load(loader: () => Promise<Value>, inputs: DependencyList, version: number) {
+    const request = version === latestVersion ? scheduled : null
+    if (request) scheduled = null
+    const silent = request?.silent && hasData && settledInputs === inputs
+    const run = { inputs, version }
+    running = run
+    if (!silent) show(({ data }) => ({ inputs, status: 'loading', data, error: '' }))
+
+    const result = await resultOf(loader)
+    if (running === run && attached) {
+      settledInputs = inputs
+      if (result.ok) {
+        hasData = true
+        show({ inputs, status: 'ready', data: result.data, error: '' })
+      } else {
+        const error = describeApiError(result.error)
+        show((current) => (silent ? { ...current, error } : { inputs, status: 'error', data: current.data, error }))
+      }
+    }
+    for (const tell of request?.waiters ?? []) tell(result)
+
+    if (running !== run) return
+    running = null
+    if (!queued || !attached) return
+    const next = queued
+    queued = null
+    schedule(next)
+  }
+
+  /** Nobody may wait for ever on a component that has gone. Whether it has, only the next turn shows. */
+  function releaseWaitersIfGone() {
+    setTimeout(() => {
+      if (attached) return
+      const waiters = [...(scheduled?.waiters ?? []), ...(queued?.waiters ?? [])]
+      scheduled = null
+      queued = null
+      const error = new DOMException('The screen was closed before its data was read again.', 'AbortError')
+      for (const tell of waiters) tell({ ok: false, error })
+    })
+  }
+
+  return { reload, begin }
+}
+
+async function resultOf<Value>(loader: () => Promise<Value>): Promise<ResourceReloadResult<Value>> {
+  try {
+    return { ok: true, data: await loader() }
+  } catch (error) {
+    return { ok: false, error }
+  }
+}
+
+function areSame(left: DependencyList, right: DependencyList) {
+  return left.length === right.length && left.every((value, index) => Object.is(value, right[index]))
+}
