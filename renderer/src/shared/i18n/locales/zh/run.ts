@@ -53,7 +53,7 @@ export const run = {
   'run.connection.watchdog': '看门狗拒绝次数（最近日志）：{count}',
   'run.dampedHold.body': '推理已停止输出，机械臂正处于纯阻尼保持状态。请先用手引导机械臂归位，再释放电机力矩。',
   'run.dampedHold.confirm': '机械臂已归位，确认释放',
-  'run.dampedHold.releaseSent': '已请求释放运行所用的机械臂',
+  'run.dampedHold.releaseSent': '已请求释放机械臂',
   'run.dampedHold.title': '运行已进入阻尼保持',
   'run.detail.deploymentDetail': '查看部署详情',
   'run.detail.deploymentDetailEmpty': '后端未返回部署详情。',
@@ -83,7 +83,7 @@ export const run = {
   'run.localPurpose.directDescription': '直接运行当前模型，不保存为数据集。',
   'run.localPurpose.evaluateCollect': '评估并采集',
   'run.localPurpose.evaluateCollectDescription': '按设定的次数运行任务，并将每个片段保存到新数据集。',
-  'run.longPathRemedy.cancelled': '授权已取消，未做任何更改。请重试，或将本地存储位置移到更短的路径。',
+  'run.longPathRemedy.cancelled': '授权已取消，未做任何更改。请重试，或将本地数据文件夹迁移到更短的路径。',
   'run.longPathRemedy.consent':
     '继续后会弹出系统授权提示（需要管理员权限）。只会更改一项 Windows 设置：路径长度限制。随后应用会重启，并返回导入。',
   'run.longPathRemedy.consentStorage':
@@ -92,7 +92,7 @@ export const run = {
   'run.longPathRemedy.explain':
     '本地存储路径加上此数据集的文件目录，超过了 Windows 的 260 个字符限制。启用系统长路径支持后，可解决此次导入以及今后所有路径过深的问题。',
   'run.longPathRemedy.explainStorage': '启用 Windows 长路径支持后，当前存储位置路径过深的问题即可解决，无需迁移数据。',
-  'run.longPathRemedy.failed': '启用未生效（写入被阻止）。请重试，或将本地存储位置移到更短的路径。',
+  'run.longPathRemedy.failed': '启用未生效（写入被阻止）。请重试，或将本地数据文件夹迁移到更短的路径。',
   'run.longPathRemedy.title': '启用 Windows 长路径支持',
   'run.mode.cloud': '云端推理',
   'run.mode.evaluation': '本地推理',
@@ -147,7 +147,7 @@ export const run = {
   'run.rsMotion.safe': '12 度 / 控制周期',
   'run.rsMotion.saveMitKp': '保存 MIT 参数',
   'run.rsMotion.title': 'K330 RS 运动上限',
-  'run.rsMotion.updated': 'K330 RS 运行运动设置已更新',
+  'run.rsMotion.updated': 'K330 RS 运行时的运动设置已更新',
   'run.safety.lead': '启动前，请确认机械臂连接正确。运行过程中，请勿拔线或拆卸。',
   'run.start.cloud': '开始云端推理',
   'run.start.evaluateCollect': '开始评估并采集',
@@ -159,7 +159,7 @@ export const run = {
     'π0.5 对电脑性能要求很高。当前版本不支持 GPU 加速：使用 CPU 可能非常慢；使用 MPS 时性能取决于设备，配置较低的电脑可能会因内存不足或推理过慢而卡顿或失败。\n建议使用云端推理。如果继续，将按当前的本地配置启动运行。',
   'run.startConfirm.gpuHeavyTitle': '本地推理性能提示',
   'run.startConfirm.hardwarePolicy':
-    '实体机械臂可能会立即运动。请确认设备已连接、工作区域已清空，并随时准备停止机械臂。',
+    '实体机械臂可能会立即运动。请确认设备已连接，工作区域内无人、无障碍物，并随时准备停止机械臂。',
   'run.startConfirm.hint': '启动前，请核对当前的后端设备配置和运行配置。此窗口仅供查看，不会另存配置。',
   'run.startConfirm.mode': '模式',
   'run.startConfirm.model': '模型',

@@ -3,7 +3,7 @@ export const welcome = {
   'welcome.claimNow': '立即领取',
   'welcome.claimed': '{credits} 积分已存入你的账户。',
   'welcome.claiming': '领取中…',
-  'welcome.creditsDescription': '领取 {credits} 免费积分，用于云端训练和推理。每个账号限领一次。',
+  'welcome.creditsDescription': '免费领取 {credits} 积分，用于云端训练和推理。每个账号限领一次。',
   'welcome.entry': '新用户奖励',
   'welcome.later': '稍后',
   'welcome.page.claimedDescription': '{credits} 积分已存入你的账户。',

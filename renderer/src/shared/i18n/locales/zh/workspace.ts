@@ -33,7 +33,7 @@ export const workspace = {
   'workspace.next': '下一步',
   'workspace.status': '项目状态',
   'workspace.suggest.collect.cta': '查看数据集',
-  'workspace.suggest.collect.cta2': '开始采集',
+  'workspace.suggest.collect.cta2': '前往采集',
   'workspace.suggest.collect.title': '采集示范数据',
   'workspace.suggest.defaultDesc': '继续进行此项目的下一步。',
   'workspace.suggest.playback.cta': '打开动作回放',
@@ -50,6 +50,6 @@ export const workspace = {
   'workspace.suggest.train.desc': '检查数据集质量，然后开始训练，得到可运行的模型。',
   'workspace.suggest.train.title': '训练',
   'workspace.title': '项目工作区',
-  'workspace.trainLine.empty': '还没有训练好的任务',
+  'workspace.trainLine.empty': '还没有已完成的训练任务',
   'workspace.trainLine.ready': '{name} · 已完成，可运行模型',
 } as const
