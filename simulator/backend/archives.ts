@@ -4,15 +4,9 @@ import type { IncomingMessage } from 'node:http'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 
-/**
- * Keeps whole files beside the world, under names made here. A file counts from the moment that the saved world names
- * it, so what a crash left behind is removed at the next start.
- */
-export function openArchives(folder: string, named: (id: string) => boolean) {
+/** Keeps whole files beside the world, under names made here. A file counts once the saved world names it. */
+export function openArchives(folder: string) {
   mkdirSync(folder, { recursive: true })
-  for (const file of readdirSync(folder)) {
-    if (!named(file)) rmSync(join(folder, file))
-  }
 
   const pathOf = (id: string) => join(folder, id)
 
@@ -33,6 +27,12 @@ export function openArchives(folder: string, named: (id: string) => boolean) {
         throw error
       }
       return id
+    },
+    /** Clears away what a crash or a deletion has left without a name in the world. */
+    keepOnly(isNamed: (id: string) => boolean) {
+      for (const id of readdirSync(folder)) {
+        if (!isNamed(id)) rmSync(pathOf(id))
+      }
     },
     remove: (id: string) => rmSync(pathOf(id), { force: true }),
     size: (id: string) => statSync(pathOf(id)).size,

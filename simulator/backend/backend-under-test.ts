@@ -32,7 +32,8 @@ export function temporaryFolder() {
 export async function startBackend(scenario: ScenarioName = 'established', folder = temporaryFolder()) {
   const control = createControl()
   const store = openStore(folder, SCENARIOS[scenario], emptyWorld)
-  const archives = openArchives(join(folder, 'archives'), store.mentions)
+  const archives = openArchives(join(folder, 'archives'))
+  archives.keepOnly(store.mentions)
   const certificate = await ownCertificate(folder)
   const logged: string[] = []
   const log = (line: string) => logged.push(line)

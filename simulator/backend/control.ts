@@ -28,7 +28,7 @@ export function createControl() {
   const requests: { operation: string; status: number; at: string }[] = []
 
   const routes: Route[] = [
-    ['POST', '/simulator/faults', orderFault],
+    ['POST', '/simulator/faults', ({ body }) => orderFault(body)],
     ['DELETE', '/simulator/faults', clearFaults],
     ['POST', '/simulator/clock', moveClock],
     ['POST', '/simulator/scenario', startScenario],
@@ -37,7 +37,7 @@ export function createControl() {
     ['GET', '/simulator/requests', () => requests],
   ]
 
-  function orderFault({ body }: Call) {
+  function orderFault(body: Record<string, unknown>) {
     const { spared = 0, times = 1 } = body
     if (!isCount(spared) || !isCount(times)) throw invalidRequest('"spared" and "times" must be whole numbers.')
     orders.push({ operation: requiredText(body, 'operation'), spared, times, fault: readFault(body) })
@@ -51,6 +51,7 @@ export function createControl() {
 
   return {
     routes,
+    orderFault,
     /** The fault that this call of an operation meets, if one was ordered. */
     faultFor(operation: string): Fault | undefined {
       const order = orders.find((candidate) => candidate.operation === operation)

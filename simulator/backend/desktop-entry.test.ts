@@ -101,3 +101,18 @@ test('a port in use is told in a sentence', async () => {
   expect(backend.exitCode).toBe(1)
   expect(output()).toMatch(`Port ${port} is already in use.`)
 })
+
+test('a start can be made to go wrong', async () => {
+  const faults = {
+    progress: [[0, 'ordered line']],
+    ignoresStop: true,
+    exit: { afterMs: 600, code: 7 },
+    operations: [{ operation: 'GET /api/projects', effect: 'drop' }],
+  }
+  const environment = { SIMULATOR_CONTROL: '1', SIMULATOR_START_FAULTS: JSON.stringify(faults) }
+  const { backend, ask, output } = await start(temporaryFolder(), environment)
+  backend.kill('SIGTERM')
+  await expect(ask('GET', '/api/projects')).rejects.toThrow()
+  expect(await once(backend, 'exit')).toEqual([7, null])
+  expect(output()).toMatch('ordered line')
+})

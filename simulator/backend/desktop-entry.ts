@@ -50,19 +50,16 @@ for (const [index, component] of COMPONENTS.entries()) {
 const folder = join(WEBUI_BACKEND_STORAGE_ROOT, 'simulated-backend')
 const control = SIMULATOR_CONTROL === '1' ? createControl() : null
 const store = openStore(folder, SCENARIOS[SIMULATOR_SCENARIO as ScenarioName], emptyWorld)
-const server = createBackendServer({
-  certificate: await ownCertificate(folder),
-  store,
-  archives: openArchives(join(folder, 'archives'), store.mentions),
-  routes,
-  control,
-  log,
-})
+const archives = openArchives(join(folder, 'archives'))
+const certificate = await ownCertificate(folder)
+const server = createBackendServer({ certificate, store, archives, routes, control, log })
 
 server.on('error', (error: NodeJS.ErrnoException) => {
   giveUp(error.code === 'EADDRINUSE' ? `Port ${WEBUI_BACKEND_PORT} is already in use.` : error.message)
 })
-if (control) await meetStartFaults(JSON.parse(SIMULATOR_START_FAULTS))
+if (control) await meetStartFaults(JSON.parse(SIMULATOR_START_FAULTS), control)
 server.listen(Number(WEBUI_BACKEND_PORT), HOST, () => {
+  // Only now is it certain that no other backend is at work in this folder.
+  archives.keepOnly(store.mentions)
   log(`simulated backend ready on https://${HOST}:${WEBUI_BACKEND_PORT}`)
 })

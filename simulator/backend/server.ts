@@ -28,13 +28,11 @@ export function createBackendServer({ certificate, store, archives, routes, cont
     [...routes, ...(control?.routes ?? [])].map((route) => [route[0], route[1], route] as const),
   )
 
-  /** One step of the world at its present time, with everything done that has become due. */
+  /** One step of the world at its present time. What has become due is done first, and stays if the step fails. */
   function step<Value>(work: (world: World, now: number) => Value): Value {
-    return store.transact((world) => {
-      const now = Date.now() + world.clockAheadMs
-      settleTasks(world, now, archives)
-      return work(world, now)
-    })
+    const now = store.read((world) => Date.now() + world.clockAheadMs)
+    store.transact((world) => settleTasks(world, now, archives))
+    return store.transact((world) => work(world, now))
   }
 
   /** For answers that go on: a disk that is full must not end them, nor the process with them. */

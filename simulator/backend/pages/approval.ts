@@ -24,7 +24,7 @@ export const approvalPage = answerPage(`<!doctype html>
 <main>
   <small>Simulated User Center</small>
   <h1>Sign in on the desktop?</h1>
-  <p id="text">Compare this code with the one in the application.</p>
+  <p id="text" role="status">Compare this code with the one in the application.</p>
   <output></output>
   <div><button value="deny">Deny</button><button value="approve">Approve</button></div>
 </main>
@@ -37,10 +37,14 @@ export const approvalPage = answerPage(`<!doctype html>
       const reply = await fetch('device/' + encodeURIComponent(code) + '/' + button.value, { method: 'POST' })
         .then((response) => response.json())
         .catch(() => ({ msg: 'The simulated backend is not running.' }))
-      text.textContent = reply.code !== 200 ? reply.msg
-        : button.value === 'approve' ? 'You are signed in. Go back to the application.'
-        : 'Access was denied. You can close this page.'
-      if (reply.code === 200) document.querySelector('div').remove()
+      if (reply.code !== 200) {
+        text.textContent = reply.msg
+        return
+      }
+      const approved = button.value === 'approve'
+      document.querySelector('h1').textContent = approved ? 'You are signed in' : 'Access was denied'
+      text.textContent = approved ? 'Go back to the application.' : 'You can close this page.'
+      for (const element of document.querySelectorAll('output, div')) element.remove()
     }
   }
 </script>

@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http'
 import { BackendError, invalidRequest } from '../backend-error'
 import { PICTURE_SIZE, PICTURES_A_SECOND, picturesOf, streamPictures } from '../cameras/picture-stream'
 import { answerCall } from '../cameras/video-call'
@@ -101,7 +102,7 @@ function previewStream({ world, query, now, look }: Call, owner: 'recording' | '
   }
   const { stable_id, view } = cameraFor(world, query.get('role') ?? query.get('camera'))
   const rate = Math.min(PICTURES_A_SECOND, Math.max(1, Math.round(Number(query.get('fps')) || PICTURES_A_SECOND)))
-  return (response: Parameters<typeof streamPictures>[0]) => {
+  return (response: ServerResponse) => {
     void streamPictures(response, view, rate, () =>
       look((current, time) => isFree(current, time) && isConnected(current, stable_id)),
     )

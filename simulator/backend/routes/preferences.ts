@@ -28,6 +28,10 @@ function updatePreferences({ world, body }: Call) {
     if (!allows) throw invalidRequest(`There is no preference "${key}".`)
     if (!allows(value)) throw invalidRequest(`The preference "${key}" can't have this value.`)
   }
+  // A session belongs to one cloud environment.
+  if ('cloud_environment' in body && body.cloud_environment !== world.preferences.cloud_environment) {
+    world.signedInAt = null
+  }
   world.preferences = { ...world.preferences, ...body }
   if ('language' in body) world.preferences.language_configured = true
   return world.preferences

@@ -1,4 +1,4 @@
-import { BackendError } from '../backend-error'
+import { BackendError, invalidRequest } from '../backend-error'
 import type { Call, Route } from '../operation'
 import { advance, planRecording, recordingRecord, rerecord } from '../recording'
 import { positiveNumber, requiredText } from '../request-body'
@@ -16,6 +16,8 @@ export const recordingRoutes: Route[] = [
   ['POST', '/api/recordings/{recordingId}/confirm-release', confirmRelease],
 ]
 
+const MOST_EPISODES = 10_000
+
 function listRecordings({ world, now }: Call) {
   return tasksOf(world, 'recording').map((task) => recordingRecord(task, now))
 }
@@ -30,11 +32,15 @@ function startRecording({ world, body, now }: Call) {
   if (world.datasets.some((dataset) => dataset.dataset_name === datasetName)) {
     throw new BackendError('recording.dataset.name_exists', 'Another dataset already has this name.')
   }
+  const episodes = positiveNumber(body, 'num_episodes')
+  if (!Number.isInteger(episodes) || episodes > MOST_EPISODES) {
+    throw invalidRequest(`"num_episodes" must be a whole number up to ${MOST_EPISODES}.`)
+  }
   const data = {
     projectId: setup.project_id,
     datasetName,
     taskText: requiredText(body, 'task_text'),
-    episodes: Math.floor(positiveNumber(body, 'num_episodes')),
+    episodes,
     episodeMs: positiveNumber(body, 'episode_duration_s') * 1000,
     restMs: Math.max(0, Number(body.rest_duration_s) || 0) * 1000,
     fps: setup.fps,
