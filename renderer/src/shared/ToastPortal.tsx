@@ -33,7 +33,7 @@ function Toast({ toast }: { toast: ToastItem }) {
   const createdAt = new Date(toast.createdAt)
   return (
     <div className="toast" data-tone={toast.tone} role={toast.tone === 'error' ? 'alert' : 'status'}>
-      <Icon aria-hidden />
+      <Icon className="toast__icon" aria-hidden />
       <div className="toast__content">
         <div className="toast__meta">
           <strong>{t(`toast.type.${toast.tone}`)}</strong>

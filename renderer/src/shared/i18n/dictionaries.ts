@@ -2,6 +2,8 @@ import { cloudSignInErrorNames, deviceSetupErrorNames, workflowErrorNames } from
 import { LANGUAGE_CONFIG, type Language, SUPPORTED_LANGUAGES } from './languages'
 import { EN_WRITTEN } from './locales/en'
 import * as enErrors from './locales/en/errorMessages'
+import { ZH_WRITTEN } from './locales/zh'
+import * as zhErrors from './locales/zh/errorMessages'
 import type { Dict } from './types'
 
 type Messages<Names> = Readonly<Record<keyof Names, string>>
@@ -38,11 +40,11 @@ function translations(written: Dict, errors: ErrorMessages): Dict {
 const EN_TRANSLATIONS = translations(EN_WRITTEN, enErrors)
 
 const EXPLICIT_DICTIONARIES: Readonly<Record<Language, Dict>> = {
-  // These three show English until their own texts are written.
-  zh: EN_TRANSLATIONS,
+  zh: translations(ZH_WRITTEN, zhErrors),
+  en: EN_TRANSLATIONS,
+  // These show English until their own texts are written.
   ja: EN_TRANSLATIONS,
   fr: EN_TRANSLATIONS,
-  en: EN_TRANSLATIONS,
 }
 
 export const DICTS = Object.fromEntries(
