@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { JsonRecord, ProductError, RestartAnswer } from '../contract/webui'
+import type { JsonRecord, RestartAnswer } from '../contract/webui'
 import { verifyBackendReachable } from './backend-health'
-import { createBackendProcess, type ManagedSidecarContext } from './backend-process'
+import { type CaptureSidecarEvent, createBackendProcess, type ManagedSidecarContext } from './backend-process'
 import { type BackendStartupFailure, classifyBackendStartupError } from './backend-startup-error'
 import type { BackendStartResult, BackendStatus } from './backend-startup-status'
 import { tryAppendLog } from './log-retention'
@@ -69,12 +69,7 @@ interface Dependencies {
   /** Into the main window. */
   loadFrontendEntry: (entry: string) => Promise<void>
   loadProductRecovery: (errors: { primary_error: string; fallback_error?: string }) => Promise<void>
-  captureSidecarSentryEvent: (
-    reason: string,
-    detail: string,
-    extra: JsonRecord,
-    productError?: ProductError | null,
-  ) => void
+  captureSidecarSentryEvent: CaptureSidecarEvent
   log: (message: string) => void
   env?: Environment
 }
