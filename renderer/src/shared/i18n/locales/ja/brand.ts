@@ -1,0 +1,4 @@
+export const brand = {
+  'brand.logoAlt': 'Vantorel のロゴ',
+  'brand.title': 'ヴァントレル ロボティクス',
+} as const

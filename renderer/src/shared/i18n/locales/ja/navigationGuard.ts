@@ -1,0 +1,20 @@
+export const navigationGuard = {
+  'navigationGuard.body': 'このページを離れる前に、「{task}」を停止し、デバイスを安全に解放する必要があります。',
+  'navigationGuard.bodyService': 'このページを離れると、{task}サービスがオフになり、リモートの操作者は切断されます。',
+  'navigationGuard.confirm': '停止してページを離れる',
+  'navigationGuard.hint': '現在のタスクがアームまたはデバイスを使用しています。',
+  'navigationGuard.releaseFailed':
+    'アームが安全に解放されたことをバックエンドで確認できませんでした。周囲の安全を確保してから、もう一度お試しください。',
+  'navigationGuard.stopFailed': 'タスクを安全に停止できなかったため、このページにとどまりました。',
+  'navigationGuard.stopping': '停止しています…',
+  'navigationGuard.task.action': 'アクション',
+  'navigationGuard.task.calibration': 'キャリブレーション',
+  'navigationGuard.task.collection': 'データ収集',
+  'navigationGuard.task.gravity': '重力補償',
+  'navigationGuard.task.remote': 'リモート操作',
+  'navigationGuard.task.replay': 'データセットの実機再生',
+  'navigationGuard.task.run': 'モデルの実行',
+  'navigationGuard.task.sessionZero': 'Session Zero',
+  'navigationGuard.task.teleop': 'テレオペ',
+  'navigationGuard.title': 'このページを離れますか？',
+} as const
