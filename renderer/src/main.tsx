@@ -1,12 +1,16 @@
-import { StrictMode } from 'react'
-import { createRoot } from 'react-dom/client'
-import { ToastPortal } from './shared/ToastPortal'
 import './styles/tokens.css'
 import './styles/base.css'
 import './styles/components.css'
+import './styles/frame.css'
+import { StrictMode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { App } from './App'
+import { initializeAnalyticsFingerprint } from './shared/analytics'
+
+initializeAnalyticsFingerprint()
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
-    <ToastPortal />
+    <App />
   </StrictMode>,
 )

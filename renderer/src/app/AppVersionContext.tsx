@@ -1,0 +1,32 @@
+import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
+import { api } from '../shared/api'
+import { shouldLoadBackendResources } from '../shared/desktop'
+import { useBackendStartup } from './BackendStartupContext'
+
+const AppVersionContext = createContext<string | null>(null)
+
+export function AppVersionProvider({ children }: { children: ReactNode }) {
+  const { status } = useBackendStartup()
+  const mayAsk = shouldLoadBackendResources(status, window.webui?.appMode)
+  const [label, setLabel] = useState('')
+
+  useEffect(() => {
+    if (!mayAsk) return
+    let current = true
+    api.fetchAppVersion().then((answer) => {
+      if (current) setLabel(answer)
+    })
+    return () => {
+      current = false
+    }
+  }, [mayAsk])
+
+  return <AppVersionContext value={label}>{children}</AppVersionContext>
+}
+
+/** The product's version as the top bar shows it; "" until the backend has told it. */
+export function useAppVersion(): string {
+  const label = useContext(AppVersionContext)
+  if (label === null) throw new Error('useAppVersion must be used within AppVersionProvider')
+  return label
+}

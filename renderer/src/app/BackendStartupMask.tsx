@@ -1,0 +1,77 @@
+import { useEffect, useId, useState } from 'react'
+import { Button } from '../shared/Button'
+import { type BackendStartupStatus, startupLogOpener } from '../shared/desktop'
+import { useT } from '../shared/i18n'
+import { rendererAssetUrl } from '../shared/rendererAssets'
+import { type BackendStartupMaskViewModel, buildBackendStartupMaskViewModel } from './backendStartupMaskViewModel'
+import { MaskLayer } from './MaskLayer'
+
+interface BackendStartupMaskViewProps extends BackendStartupMaskViewModel {
+  onOpenLog?: () => void
+}
+
+/** What the operator sees while the whole application is busy with itself. */
+export function BackendStartupMaskView({ onOpenLog, ...mask }: BackendStartupMaskViewProps) {
+  const t = useT()
+  const stageId = useId()
+  const hintId = useId()
+  return (
+    <MaskLayer role="alertdialog" aria-modal aria-labelledby={stageId} aria-describedby={hintId}>
+      <p className="mask__brand">
+        <img src={rendererAssetUrl('vantorel-logo.png')} alt="" />
+        {mask.brand}
+      </p>
+      <div className="mask__stage">
+        <p>{mask.title}</p>
+        <h1 id={stageId} aria-live="polite">
+          {mask.currentStage}
+        </h1>
+      </div>
+      <div className="mask__progress">
+        <p className="mask__figures">
+          <strong>{mask.progressCopy}</strong>
+          <span>{mask.elapsedCopy}</span>
+        </p>
+        <div
+          className="progress-bar"
+          role="progressbar"
+          aria-label={mask.progressLabel}
+          aria-valuemin={0}
+          aria-valuemax={100}
+          aria-valuenow={mask.progress ?? undefined}
+        >
+          <div style={mask.progress === null ? undefined : { inlineSize: `${mask.progress}%` }} />
+        </div>
+        <div className="mask__foot">
+          <p id={hintId}>{mask.hint}</p>
+          {onOpenLog && (
+            <Button variant="secondary" compact onClick={onOpenLog}>
+              {t('desktop.backend.openLog')}
+            </Button>
+          )}
+        </div>
+      </div>
+    </MaskLayer>
+  )
+}
+
+export function BackendStartupMask({ status }: { status: BackendStartupStatus }) {
+  const t = useT()
+  const shownSeconds = useShownSeconds()
+  return (
+    <BackendStartupMaskView
+      {...buildBackendStartupMaskViewModel(status, shownSeconds, t)}
+      onOpenLog={startupLogOpener(status)}
+    />
+  )
+}
+
+function useShownSeconds(): number {
+  const [shownAt] = useState(() => Date.now())
+  const [now, setNow] = useState(shownAt)
+  useEffect(() => {
+    const clock = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(clock)
+  }, [])
+  return (now - shownAt) / 1000
+}

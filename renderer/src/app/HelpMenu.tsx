@@ -1,0 +1,3 @@
+export function HelpMenu() {
+  return null
+}

@@ -1,0 +1,164 @@
+import { ChevronLeft } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useState } from 'react'
+import { api } from '../shared/api'
+import { useT } from '../shared/i18n'
+import { asRecord, type ProjectPurpose, projectPurpose } from '../shared/project'
+import { ACTIVE_PROJECT_CHANGED_EVENT } from '../shared/projectEvents'
+import { navigate, type RouteId, visibleWorkflowTabs } from './routes'
+
+/** The steps of the active project; its purpose decides which. */
+export function WorkflowTabs({ activeRoute }: { activeRoute: RouteId }) {
+  const t = useT()
+  const { purpose, known } = useActiveProjectPurpose()
+  const tabs = visibleWorkflowTabs(purpose)
+  const belongs = tabs.some(({ route }) => route === activeRoute)
+
+  // Not before the purpose is known: a link straight to a screen of another kind of project would bounce.
+  useEffect(() => {
+    if (known && !belongs) navigate('workspace')
+  }, [known, belongs])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other tabs may move the active one out of sight.
+  useEffect(() => {
+    const showActiveTab = () => {
+      const tab = document.getElementById(tabId(activeRoute))
+      if (tab) scrollWorkflowTabIntoView(tab)
+    }
+    showActiveTab()
+    window.addEventListener('resize', showActiveTab)
+    return () => window.removeEventListener('resize', showActiveTab)
+  }, [activeRoute, purpose])
+
+  return (
+    <div className="workflow-bar">
+      <div className="workflow-tabs" role="tablist" aria-label={t('nav.projects')} aria-busy={!known}>
+        {tabs.map(({ route, label }) => {
+          const active = route === activeRoute
+          return (
+            <a
+              key={route}
+              id={tabId(route)}
+              className="workflow-tabs__tab"
+              href={`#/${route}`}
+              role="tab"
+              aria-selected={active}
+              aria-current={active ? 'page' : undefined}
+              tabIndex={active ? 0 : -1}
+              onKeyDown={(event) =>
+                handleWorkflowTabKeyDown(
+                  event,
+                  route,
+                  tabs.map((tab) => tab.route),
+                )
+              }
+            >
+              {t(label)}
+            </a>
+          )
+        })}
+      </div>
+      <a className="workflow-bar__back" href="#/project">
+        <ChevronLeft aria-hidden />
+        {t('topbar.backToProjects')}
+      </a>
+    </div>
+  )
+}
+
+function useActiveProjectPurpose() {
+  const [project, setProject] = useState<{ purpose: ProjectPurpose; known: boolean }>({
+    purpose: 'ai_training',
+    known: false,
+  })
+
+  useEffect(() => {
+    let mounted = true
+    const read = () =>
+      api
+        .getActiveProject()
+        .then((record) => projectPurpose(asRecord(record)))
+        // Without an answer the tabs of the most common kind of project still lead somewhere.
+        .catch((): ProjectPurpose => 'ai_training')
+        .then((purpose) => {
+          if (mounted) setProject({ purpose, known: true })
+        })
+    read()
+    window.addEventListener(ACTIVE_PROJECT_CHANGED_EVENT, read)
+    return () => {
+      mounted = false
+      window.removeEventListener(ACTIVE_PROJECT_CHANGED_EVENT, read)
+    }
+  }, [])
+
+  return project
+}
+
+function handleWorkflowTabKeyDown(event: KeyboardEvent, focused: RouteId, tabs: readonly RouteId[]): void {
+  const route = workflowTabForKey(event.key, focused, tabs)
+  if (!route) return
+  event.preventDefault()
+  navigate(route)
+  // After the screen has changed, which may take the focus.
+  setTimeout(() => {
+    const tab = document.getElementById(tabId(route))
+    tab?.focus({ preventScroll: true })
+    if (tab) scrollWorkflowTabIntoView(tab)
+  })
+}
+
+/** The tab that a key leads to from the focused one; none for a key that is not the strip's. */
+export function workflowTabForKey(key: string, focused: RouteId, tabs: readonly RouteId[]): RouteId | undefined {
+  const index = Math.max(0, tabs.indexOf(focused))
+  switch (key) {
+    case 'ArrowRight':
+    case 'ArrowDown':
+      return tabs[(index + 1) % tabs.length]
+    case 'ArrowLeft':
+    case 'ArrowUp':
+      return tabs.at(index - 1)
+    case 'Home':
+      return tabs[0]
+    case 'End':
+      return tabs.at(-1)
+    default:
+      return undefined
+  }
+}
+
+function scrollWorkflowTabIntoView(tab: HTMLElement): void {
+  const strip = tab.parentElement!
+  const origin = strip.getBoundingClientRect().left - strip.scrollLeft
+  const left = (element: Element) => element.getBoundingClientRect().left - origin
+  strip.scrollLeft = tabStripOffset({
+    tabLeft: left(tab),
+    tabWidth: tab.offsetWidth,
+    visibleWidth: strip.clientWidth,
+    contentWidth: strip.scrollWidth,
+    stops: Array.from(strip.children, left),
+  })
+}
+
+interface TabStripMeasures {
+  tabLeft: number
+  tabWidth: number
+  visibleWidth: number
+  contentWidth: number
+  /** Where the tabs begin. */
+  stops: readonly number[]
+}
+
+const MARGIN = 8
+
+/** Puts the tab near the middle, with a whole tab at the left edge, and never quite against an edge. */
+export function tabStripOffset({ tabLeft, tabWidth, visibleWidth, contentWidth, stops }: TabStripMeasures): number {
+  const greatest = Math.max(0, contentWidth - visibleWidth)
+  const centred = Math.max(0, tabLeft - (visibleWidth - tabWidth) / 2)
+  const snapped = stops.map((stop) => Math.max(0, stop)).findLast((stop) => stop <= centred) ?? centred
+  const tabRight = tabLeft + tabWidth
+  let offset = Math.min(snapped, greatest)
+  if (tabLeft < offset + MARGIN) offset = tabLeft - MARGIN
+  else if (tabRight > offset + visibleWidth - MARGIN) offset = tabRight - visibleWidth + MARGIN
+  return Math.min(greatest, Math.max(0, offset))
+}
+
+const tabId = (route: RouteId) => `workflow-tab-${route}`

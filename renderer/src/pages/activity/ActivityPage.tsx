@@ -1,0 +1,5 @@
+import { NotAvailableYet } from '../../shared/NotAvailableYet'
+
+export function ActivityPage() {
+  return <NotAvailableYet title="nav.activity" />
+}

@@ -1,0 +1,5 @@
+import { NotAvailableYet } from '../../shared/NotAvailableYet'
+
+export function OverviewPage() {
+  return <NotAvailableYet title="nav.home" />
+}

@@ -1,0 +1,5 @@
+import { NotAvailableYet } from '../../shared/NotAvailableYet'
+
+export function ProjectPage() {
+  return <NotAvailableYet title="nav.projects" />
+}

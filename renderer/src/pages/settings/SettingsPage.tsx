@@ -1,0 +1,5 @@
+import { NotAvailableYet } from '../../shared/NotAvailableYet'
+
+export function SettingsPage(_props: { onOpenCloudAuth: () => void }) {
+  return <NotAvailableYet title="nav.settings" />
+}

@@ -1,0 +1,5 @@
+import { NotAvailableYet } from '../../shared/NotAvailableYet'
+
+export function WorkspacePage() {
+  return <NotAvailableYet title="nav.workspace" />
+}
