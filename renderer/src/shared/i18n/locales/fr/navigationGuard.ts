@@ -1,0 +1,21 @@
+export const navigationGuard = {
+  'navigationGuard.body':
+    'Avant de quitter cette page, il faut arrêter {task} et libérer les appareils en toute sécurité.',
+  'navigationGuard.bodyService': 'Quitter cette page désactivera {task} et déconnectera l’opérateur distant.',
+  'navigationGuard.confirm': 'Arrêter et quitter',
+  'navigationGuard.hint': 'La tâche en cours utilise le robot ou d’autres appareils.',
+  'navigationGuard.releaseFailed':
+    'Le service local n’a pas confirmé que le robot est libéré en sécurité. Gardez la zone dégagée et réessayez.',
+  'navigationGuard.stopFailed': 'La tâche n’a pas pu être arrêtée en toute sécurité. Vous restez sur cette page.',
+  'navigationGuard.stopping': 'Arrêt en cours…',
+  'navigationGuard.task.action': 'l’action en cours',
+  'navigationGuard.task.calibration': 'la calibration',
+  'navigationGuard.task.collection': 'la collecte',
+  'navigationGuard.task.gravity': 'la compensation de gravité',
+  'navigationGuard.task.remote': 'le pilotage à distance',
+  'navigationGuard.task.replay': 'le rejeu sur le robot',
+  'navigationGuard.task.run': 'l’exécution du modèle',
+  'navigationGuard.task.sessionZero': 'Session Zero',
+  'navigationGuard.task.teleop': 'la téléopération',
+  'navigationGuard.title': 'Quitter cette page ?',
+} as const

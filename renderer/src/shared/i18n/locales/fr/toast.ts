@@ -1,0 +1,12 @@
+export const toast = {
+  'toast.detail.context': 'Contexte',
+  'toast.detail.diagnostics': 'Diagnostic',
+  'toast.detail.domain': 'Domaine',
+  'toast.detail.name': 'Type d’erreur',
+  'toast.detail.retryable': 'Nouvel essai possible',
+  'toast.detail.source': 'Source',
+  'toast.type.error': 'Erreur',
+  'toast.type.info': 'Information',
+  'toast.type.success': 'Succès',
+  'toast.type.warning': 'Avertissement',
+} as const

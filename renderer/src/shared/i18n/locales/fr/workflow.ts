@@ -1,0 +1,7 @@
+export const workflow = {
+  'workflow.collection': 'Collecte',
+  'workflow.playback': 'Action playback',
+  'workflow.run': 'Exécution',
+  'workflow.settings': 'Configuration de l’appareil',
+  'workflow.train': 'Entraînement',
+} as const
