@@ -5,7 +5,7 @@ export const activity = {
   'activity.actions.alert.playbackStopSent': 'Arrêt du rejeu de l’action',
   'activity.actions.alert.recordStarted': 'Enregistrement de l’action démarré',
   'activity.actions.alert.recordStopSent':
-    'Arrêt de l’enregistrement ; les images valides déjà captées seront enregistrées automatiquement',
+    'Arrêt de l’enregistrement ; les images valides déjà captées seront sauvegardées automatiquement',
   'activity.actions.alert.renamed': 'Action renommée',
   'activity.actions.alert.stopSent': 'Commande d’arrêt envoyée',
   'activity.actions.cancelCreate': 'Annuler la création',

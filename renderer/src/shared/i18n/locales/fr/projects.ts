@@ -1,6 +1,6 @@
 export const projects = {
   'projects.alert.created': 'Projet créé',
-  'projects.alert.createdMissingId': 'Le projet a été créé, mais le service local n’a pas renvoyé son identifiant.',
+  'projects.alert.createdMissingId': 'Le projet a été créé, mais le service local n’a pas renvoyé son ID.',
   'projects.alert.deleted': 'Projet supprimé',
   'projects.alert.saved.edit': 'Informations du projet enregistrées',
   'projects.card.actions': 'Opérations sur le projet',
