@@ -21,6 +21,7 @@ export default defineConfig({
     emptyOutDir: true,
     modulePreload: false,
     target: 'chrome120',
+    chunkSizeWarningLimit: 4000, // One script by design: its compressed size is what `npm run bench` watches.
     rolldownOptions: { output: { format: 'iife', codeSplitting: false } },
   },
 })

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { root, setUp } from './setup.mjs'
@@ -9,21 +9,20 @@ const SOURCES = {
   programs: ['shell', 'simulator', 'contract', 'scripts/find-browser.mjs', 'vite.node.config.ts', 'package-lock.json'],
 }
 
-function digest(paths) {
+/** Tells by names, sizes and times whether a source has changed; reading them all would hold up every start. */
+function fingerprint(paths) {
   const hash = createHash('sha256')
-  const add = (path) => {
-    hash.update(path).update(readFileSync(join(root, path)))
-  }
   for (const path of paths) {
-    if (path.includes('.')) add(path)
-    else {
-      const files = readdirSync(join(root, path), { recursive: true, withFileTypes: true })
-      for (const file of files
-        .filter((entry) => entry.isFile() && !/\.test\.tsx?$/.test(entry.name))
-        .map((entry) => join(entry.parentPath ?? entry.path, entry.name))
-        .sort()) {
-        add(file.slice(root.length + 1))
-      }
+    const whole = join(root, path)
+    const files = statSync(whole).isFile()
+      ? [whole]
+      : readdirSync(whole, { recursive: true, withFileTypes: true })
+          .filter((entry) => entry.isFile() && !/\.test\.tsx?$/.test(entry.name))
+          .map((entry) => join(entry.parentPath, entry.name))
+          .sort()
+    for (const file of files) {
+      const { size, mtimeMs } = statSync(file)
+      hash.update(`${file} ${size} ${mtimeMs}\n`)
     }
   }
   return hash.digest('hex')
@@ -31,7 +30,7 @@ function digest(paths) {
 
 async function buildPart(part, configFile, afterwards) {
   const stamp = join(root, 'dist', `.${part}`)
-  const wanted = digest(SOURCES[part])
+  const wanted = fingerprint(SOURCES[part])
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
   rmSync(stamp, { force: true })
   const { build } = await import('vite')

@@ -38,10 +38,14 @@ function runnable(file) {
   }
 }
 
+/** The first of these programs that the search path has. */
+export function findOnPath(names, environment = process.env) {
+  const folders = (environment.PATH ?? '').split(delimiter).filter(Boolean)
+  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(runnable) ?? null
+}
+
 /** An installed Chrome, Edge or Chromium: the one of WEBUI_BROWSER, else from the search path, else from the usual places. */
 export function findBrowser(environment = process.env, platform = process.platform) {
   if (environment.WEBUI_BROWSER) return runnable(environment.WEBUI_BROWSER) ? environment.WEBUI_BROWSER : null
-  const folders = (environment.PATH ?? '').split(delimiter).filter(Boolean)
-  const onPath = (NAMES[platform] ?? []).flatMap((name) => folders.map((folder) => join(folder, name)))
-  return [...onPath, ...(PLACES[platform] ?? [])].find(runnable) ?? null
+  return findOnPath(NAMES[platform] ?? [], environment) ?? (PLACES[platform] ?? []).find(runnable) ?? null
 }

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { findBrowser } from './find-browser.mjs'
+import { findBrowser, findOnPath } from './find-browser.mjs'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 
@@ -44,7 +44,7 @@ function answers(command, args) {
   return status === 0 && stdout.trim() !== ''
 }
 
-const onPath = (program) => answers('which', [program])
+const onPath = (program) => findOnPath([program]) !== null
 
 /** What the system should have, how to see whether it does, and the Debian package that brings it. */
 const SYSTEM_PARTS = [
@@ -53,7 +53,7 @@ const SYSTEM_PARTS = [
   { name: 'a file dialog', present: () => onPath('zenity') || onPath('kdialog'), package: 'zenity' },
   {
     name: 'Chinese and Japanese fonts',
-    present: () => answers('fc-list', [':lang=zh-cn', 'family']) && answers('fc-list', [':lang=ja', 'family']),
+    present: () => answers('fc-list', [':lang=zh-cn:lang=ja', 'family']),
     package: 'fonts-noto-cjk',
   },
   { name: 'a virtual display', present: () => onPath('Xvfb'), package: 'xvfb', forTests: true },
