@@ -406,7 +406,7 @@ export const device = {
   'device.teleop.preflightTitle': '動作確認の準備',
   'device.teleop.readiness.active.body':
     'リーダーアームをゆっくり動かし、フォロワーアームが同じ方向に滑らかに追従することを確認してください。',
-  'device.teleop.readiness.active.title': 'テレオペ準備完了',
+  'device.teleop.readiness.active.title': 'テレオペが有効です',
   'device.teleop.readiness.blocked.body': '先にアームのキャリブレーションを完了し、現在の問題を解決してください。',
   'device.teleop.readiness.blocked.title': 'テレオペの準備ができていません',
   'device.teleop.readiness.preparing.body':
