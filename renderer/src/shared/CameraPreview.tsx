@@ -1,8 +1,9 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import type { WebRtcCameraRole } from './api'
 import { CameraStreamImage } from './CameraStreamImage'
 import { classNames } from './classNames'
 import { WebRtcVideo } from './WebRtcVideo'
+import '../styles/cameraPreview.css'
 
 export interface CameraPreviewItem {
   key: string
@@ -44,6 +45,8 @@ export function CameraPreviewGrid({ cameras, layout = 'adaptive', className, slo
   )
 }
 
+const STALLED_MS = 2000
+
 /** One camera's tile. It keeps its place and its shape whatever becomes of the picture. */
 export function CameraPreviewFrame({ item }: { item: CameraPreviewItem }) {
   const { width = 0, height = 0, label, labelClassName } = item
@@ -61,27 +64,27 @@ export function CameraPreviewFrame({ item }: { item: CameraPreviewItem }) {
 function CameraPicture({ item }: { item: CameraPreviewItem }) {
   const { role, src, alt, resetKey, transport, enabled = true, placeholder, startup } = item
   const [state, setState] = useState<'waiting' | 'ready' | 'failed'>('waiting')
+  const stalling = useRef<ReturnType<typeof setTimeout>>(undefined)
   const failed = state === 'failed'
   const ready = state === 'ready'
   const live = enabled && src !== ''
   const starting = !failed && (startup?.active || (live && !ready))
-  const events = { ready, onReady: () => setState('ready') }
+
+  /** Called with every picture: a picture that stands still must not pass for what the arm is doing now. */
+  function showPicture() {
+    setState('ready')
+    clearTimeout(stalling.current)
+    stalling.current = setTimeout(() => setState((current) => (current === 'ready' ? 'waiting' : current)), STALLED_MS)
+  }
+  const media = { alt, ready, onReady: showPicture }
+  const fail = () => setState('failed')
+
   return (
     <>
-      {live &&
-        !failed &&
-        (transport === 'webrtc' ? (
-          <WebRtcVideo
-            camera={role}
-            fallbackSrc={src}
-            alt={alt}
-            resetKey={resetKey}
-            {...events}
-            onFallbackError={() => setState('failed')}
-          />
-        ) : (
-          <CameraStreamImage src={src} alt={alt} {...events} onError={() => setState('failed')} />
-        ))}
+      {live && !failed && transport === 'webrtc' && (
+        <WebRtcVideo {...media} camera={role} fallbackSrc={src} resetKey={resetKey} onFallbackError={fail} />
+      )}
+      {live && !failed && transport !== 'webrtc' && <CameraStreamImage {...media} src={src} onError={fail} />}
       {(!live || failed || starting) && (
         <div className="camera-preview__message" role="status">
           {starting && startup ? <StartupBlock {...startup} /> : (placeholder ?? alt)}

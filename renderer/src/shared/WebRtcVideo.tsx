@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { WebRtcCameraRole } from './api'
 import { CameraStreamImage } from './CameraStreamImage'
 import { useWebRtcPreview } from './hooks/useWebRtcPreview'
@@ -10,6 +10,7 @@ interface Props {
   alt: string
   resetKey: string | number
   ready: boolean
+  /** Called with every picture. */
   onReady?: () => void
   onFallbackError?: () => void
 }
@@ -18,6 +19,19 @@ interface Props {
 export function WebRtcVideo({ camera, fallbackSrc, alt, resetKey, ready, onReady, onFallbackError }: Props) {
   const [video, setVideo] = useState<HTMLVideoElement | null>(null)
   const state = useWebRtcPreview(video, camera, true, resetKey)
+  const showPicture = useEffectEvent(() => onReady?.())
+
+  // The video's own events and its time go on when the pictures no longer do.
+  useEffect(() => {
+    if (!video) return
+    let request = video.requestVideoFrameCallback(watch)
+    function watch() {
+      showPicture()
+      request = video!.requestVideoFrameCallback(watch)
+    }
+    return () => video.cancelVideoFrameCallback(request)
+  }, [video])
+
   if (state === 'fallback') {
     return <CameraStreamImage src={fallbackSrc} alt={alt} ready={ready} onReady={onReady} onError={onFallbackError} />
   }

@@ -22,7 +22,8 @@ const SOFTWARE_STATUS_KEYS = new Map<string, TranslationKey>([
 ])
 
 export function settingsSoftwareStatusLabel(value: unknown, t: Translator, fallbackKey: TranslationKey): string {
-  return t(SOFTWARE_STATUS_KEYS.get(normalizedStatus(value)) ?? fallbackKey)
+  const key: string = SOFTWARE_STATUS_KEYS.get(normalizedStatus(value)) ?? fallbackKey
+  return t(key)
 }
 
 const TOKEN_STATUS_KEYS = {
