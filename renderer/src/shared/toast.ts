@@ -110,8 +110,12 @@ function publish(next: readonly ToastItem[]): void {
   for (const notify of [...subscribers]) notify()
 }
 
+export function toastList(): readonly ToastItem[] {
+  return toasts
+}
+
 export function useToast(): readonly ToastItem[] {
-  return useSyncExternalStore(subscribe, () => toasts)
+  return useSyncExternalStore(subscribe, toastList)
 }
 
 function subscribe(notify: () => void): () => void {
