@@ -24,6 +24,6 @@ export const arm = {
   'arm.rechecked': 'アームの接続を再確認しました',
   'arm.reconnect': '前回の設定で再接続',
   'arm.title': 'アームの接続',
-  'arm.unknown.desc': '以前のデバイス設定がありません。先にデバイスセットアップを完了してください。',
+  'arm.unknown.desc': '以前のデバイスセットアップがありません。先にデバイスセットアップを完了してください。',
   'arm.unknown.title': '未確認',
 } as const

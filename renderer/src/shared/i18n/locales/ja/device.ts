@@ -118,7 +118,7 @@ export const device = {
   'device.calibration.preflightK330Pose':
     '両方のアームが所定の姿勢になったら、下の「キャリブレーションを開始」をクリックしてください。',
   'device.calibration.preflightK330Power':
-    'アームに正常に電源が入っており、どの関節にも外から力がかかっていないことを確認してください。',
+    'アームに正常に給電されており、どの関節にも外から力がかかっていないことを確認してください。',
   'device.calibration.preflightK330Title': 'キャリブレーションの前に初期姿勢に戻す',
   'device.calibration.preflightSoClear':
     '各関節を下に示された中央姿勢にゆっくり動かし、アームをほぼ直立させてください。',
@@ -129,7 +129,7 @@ export const device = {
   'device.calibration.preflightSoPose':
     '両方のアームが中央姿勢で静止したら、下の「キャリブレーションを開始」をクリックしてください。',
   'device.calibration.preflightSoPower':
-    '両方のアームの電源が入っており、どちらにも負荷がかかっておらず、動作範囲内に人や障害物がないことを確認してください。',
+    '両方のアームの電源が入っていること、どちらのアームにも負荷がかかっていないこと、動作範囲内に人や障害物がないことを確認してください。',
   'device.calibration.preflightSoTitle': 'キャリブレーションの前に中央姿勢に戻す',
   'device.calibration.productHintK330':
     '両方のアームを左に示された初期姿勢に戻してから、キャリブレーションを順に進めてください。',
@@ -140,7 +140,7 @@ export const device = {
   'device.calibration.productHintSoFollower':
     'アームを下に示された中央姿勢に戻してから、キャリブレーションを順に進めてください。',
   'device.calibration.productTitle': 'アームのキャリブレーション',
-  'device.calibration.recalibrate': 'もう一度キャリブレーション',
+  'device.calibration.recalibrate': '再キャリブレーション',
   'device.calibration.start': 'キャリブレーションを開始',
   'device.camera.authHint':
     'カメラへのアクセス権限が足りない場合は、先にアクセスを許可してから、カメラをもう一度スキャンしてください。',
@@ -375,10 +375,10 @@ export const device = {
     'K330 DM の重力補償には実機が必要です。ハードウェアデバイスに切り替えると利用できます。',
   'device.software.use': 'ソフトウェアデバイスを使用',
   'device.step.calibration': 'キャリブレーション',
-  'device.step.camera': 'カメラの割り当て',
+  'device.step.camera': 'カメラ割り当て',
   'device.step.error': '異常',
-  'device.step.model': 'デバイスの選択',
-  'device.step.ports': 'シリアルポートの割り当て',
+  'device.step.model': 'デバイス選択',
+  'device.step.ports': 'ポート割り当て',
   'device.step.teleop': 'テレオペ確認',
   'device.stepsLabel': 'デバイスセットアップのステップ',
   'device.stopCalibration.sent': 'キャリブレーションの停止指令を送信しました',
@@ -392,7 +392,7 @@ export const device = {
   'device.teleop.dampedHold.confirm': 'ホーム位置に戻したのでトルクを解除',
   'device.teleop.dampedHold.detail':
     'このウィンドウを開いたままにしてください。解除を確定するまで、CAN を抜いたり、ほかのハードウェア処理を開始したりしないでください。',
-  'device.teleop.dampedHold.eyebrow': '安全な解除',
+  'device.teleop.dampedHold.eyebrow': '安全なトルク解除',
   'device.teleop.dampedHold.title': 'アームを安全なホーム姿勢に戻してください',
   'device.teleop.guide':
     '「テレオペを開始」をクリックした後、リーダーアームをゆっくり小さく動かし、フォロワーアームが同じ方向に動くことを確認してください。',

@@ -11,7 +11,7 @@ export const overview = {
   'overview.cloudStatus.updated': '更新：{time}',
   'overview.cloudTraining': 'クラウド学習',
   'overview.cloudTraining.idle': '進行中の学習ジョブはありません',
-  'overview.creditsAccount': 'クレジット残高',
+  'overview.creditsAccount': 'クレジットの状況',
   'overview.creditsRemaining': '残り',
   'overview.creditsUsed': '今月の使用量',
   'overview.creditsValue': '{count} クレジット',

@@ -23,7 +23,7 @@ export const run = {
   'run.advanced.robotClientMode': 'RS 制御モード',
   'run.advanced.robotClientMode.lerobotNative': 'ネイティブ LeRobot',
   'run.advanced.robotClientMode.lerobotNativeHint':
-    '上流の LeRobot のアクションキュー、タイムステップ、制御ループを使用します。RS の解除は引き続きアプリが管理します。',
+    '上流の LeRobot のアクションキュー、タイムステップ、制御ループを使用します。RS アームのトルク解除は引き続きアプリが管理します。',
   'run.advanced.robotClientMode.linksMit': 'ZEDUR MIT 最適化',
   'run.advanced.robotClientMode.linksMitHint':
     '先の軌道とローカルの MIT スケジューリングを使用します。クラウド経由の場合は、ネットワーク遅延も吸収します。',

@@ -110,7 +110,7 @@ export const settings = {
   'settings.dataLocation.checking': '選択した場所を確認しています。データが多いと、少し時間がかかることがあります…',
   'settings.dataLocation.chooseTitle': '新しい場所を選択',
   'settings.dataLocation.confirm.body':
-    'データセット、学習済みモデル、アクションの記録、評価データを新しいフォルダーに移動します。移動後、元のフォルダーは自動的に削除されます。',
+    'データセット、学習済みモデル、アクションの記録、評価データを新しいフォルダーに移動します。移動後、古いフォルダーは自動的に削除されます。',
   'settings.dataLocation.confirm.current': '現在のフォルダー',
   'settings.dataLocation.confirm.size': 'データのサイズは {size}、移動先ディスクの空き容量は {free} です。',
   'settings.dataLocation.confirm.start': '移動を開始',
@@ -152,9 +152,9 @@ export const settings = {
     'データのサイズを計算できませんでした。しばらくしてからもう一度お試しください。',
   'settings.dataLocation.error.migration_running': '移動がすでに進行中です。',
   'settings.dataLocation.error.old_root_delete_failed':
-    '前回の移動で残った元のフォルダーを削除できませんでした。ファイルが使用中の可能性があります：{path}。そのファイルを使用しているウィンドウを閉じてから、もう一度お試しください。',
+    '前回の移動で残った古いフォルダーを削除できませんでした。ファイルが使用中の可能性があります：{path}。そのファイルを使用しているウィンドウを閉じてから、もう一度お試しください。',
   'settings.dataLocation.error.old_root_deleting':
-    '前回の移動で残った元のフォルダーを削除しています。しばらくしてからもう一度お試しください。',
+    '前回の移動で残った古いフォルダーを削除しています。しばらくしてからもう一度お試しください。',
   'settings.dataLocation.error.path_too_long':
     '選択した場所は階層が深く、Windows の 260 文字のパス制限を超えるため、データを確実に保存できません。より浅い場所を選んでください。',
   'settings.dataLocation.error.rebuild_failed': '新しいフォルダーでリソースインデックスを再構築できませんでした。',
@@ -214,7 +214,7 @@ export const settings = {
   'settings.dataLocation.result.restartRequired':
     'ローカルサービスが正常に起動しませんでした。アプリを再起動してください。データは元のフォルダーに残っています。',
   'settings.dataLocation.result.success':
-    'データを {path} に移動しました。元のフォルダーはバックグラウンドで削除されます。',
+    'データを {path} に移動しました。古いフォルダーはバックグラウンドで削除されます。',
   'settings.dataLocation.result.successTitle': '移動完了',
   'settings.dataLocation.task.action': 'アクションの記録または再生',
   'settings.dataLocation.task.calibration': 'キャリブレーション',
@@ -250,7 +250,7 @@ export const settings = {
   'settings.fenn.modeChanged': 'Fenn のモードを変更しました',
   'settings.fenn.noPort': 'Fenn のシリアルポートが見つかりません',
   'settings.fenn.port': 'シリアルポート',
-  'settings.fenn.reserved': 'アームが使用中',
+  'settings.fenn.reserved': 'アームで使用中',
   'settings.fenn.screen': '画面',
   'settings.fenn.status': '接続状態',
   'settings.fenn.title': 'Fenn Terminal アクセサリー',
@@ -451,7 +451,7 @@ export const settings = {
   'settings.software.downloadUpdate': 'アップデートをダウンロード',
   'settings.software.downloadUpdateStarted': 'アップデートのダウンロードを開始しました',
   'settings.software.installerRequired':
-    'このアップデートには、最新の完全版アプリが必要です。ダウンロードしてインストールしてください。プロジェクトとデータは保持されます。',
+    'このアップデートには、最新のアプリ一式のインストールが必要です。ダウンロードしてインストールしてください。プロジェクトとデータは保持されます。',
   'settings.software.installerVerificationFailed':
     'ダウンロードしたインストーラーを検証できなかったため、インストールしませんでした。アップデートを確認して、もう一度ダウンロードしてください。',
   'settings.software.langHint': 'ローカルに保存され、再読み込み後も保持されます。',
@@ -510,7 +510,7 @@ export const settings = {
   'settings.storage.migration.preview': '移動をプレビュー',
   'settings.storage.migration.title': '作業データを移動',
   'settings.storage.paths.title': '詳細：物理パス',
-  'settings.storage.plan.execute': '確認して実行',
+  'settings.storage.plan.execute': '内容を確認して実行',
   'settings.storage.planReady': 'ストレージプランを作成しました',
   'settings.storage.policy.cache': 'キャッシュの警告（GiB）',
   'settings.storage.policy.diagnostics': '診断情報の警告（GiB）',
@@ -590,7 +590,7 @@ export const settings = {
   'settings.update.status.downloading': 'ダウンロード中',
   'settings.update.status.downloadingVersion': '{version} をダウンロードしています',
   'settings.update.status.expanding': 'アップデートを準備しています',
-  'settings.update.status.installerRequired': '完全版アプリのインストールが必要です',
+  'settings.update.status.installerRequired': 'アプリ一式のインストールが必要です',
   'settings.update.status.latest': '最新の状態です',
   'settings.update.status.readyVersion': '{version} をダウンロードしました。再起動後にインストールできます',
   'settings.update.status.verifying': 'アップデートを検証しています',
