@@ -95,7 +95,7 @@ export const collection = {
     'Enregistre les Kp des six articulations du bras et le Kp de la pince ; valeurs de 0 à 500.',
   'collection.rsMotion.mitKpTitle': 'MIT Kp',
   'collection.rsMotion.safe': '12 degrés / cycle de commande',
-  'collection.rsMotion.saveMitKp': 'Enregistrer les MIT Kp',
+  'collection.rsMotion.saveMitKp': 'Enregistrer MIT Kp',
   'collection.rsMotion.title': 'Limite de mouvement K330 RS',
   'collection.rsMotion.updated': 'Réglage de mouvement K330 RS mis à jour',
   'collection.stage.episode': 'Épisode actuel',
@@ -115,7 +115,7 @@ export const collection = {
   'collection.start': 'Démarrer l’enregistrement',
   'collection.startDisabled.busy': 'L’opération précédente est encore en cours. Veuillez patienter.',
   'collection.startDisabled.form': 'Corrigez les champs signalés avant de démarrer la collecte.',
-  'collection.startDisabled.sampling': 'La collecte est encore en préparation. Veuillez patienter.',
+  'collection.startDisabled.sampling': 'Les réglages de la collecte sont encore en préparation. Veuillez patienter.',
   'collection.startDisabled.setup': 'Terminez la configuration de l’appareil avant de démarrer la collecte.',
   'collection.startup.body':
     'Fermeture de l’aperçu, puis connexion du bras et des caméras. La collecte commencera dès que le service local aura confirmé l’état.',

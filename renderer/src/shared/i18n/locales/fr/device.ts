@@ -8,23 +8,23 @@ export const device = {
   'device.calibration.autoPrompt.completed': 'Calibration automatique terminée. Vous pouvez passer à l’étape suivante.',
   'device.calibration.autoPrompt.failed': 'Échec de la calibration automatique. Consultez l’erreur et réessayez.',
   'device.calibration.autoPrompt.follower.calibrating':
-    'Calibration automatique du bras suiveur. Ne le touchez pas et laissez-le connecté.',
+    'Calibration automatique du bras suiveur en cours. Ne le touchez pas et laissez-le connecté.',
   'device.calibration.autoPrompt.follower.importing':
     'Sauvegarde de la calibration automatique du suiveur. Veuillez patienter.',
   'device.calibration.autoPrompt.follower.starting':
-    'Démarrage de la calibration automatique du suiveur. Personne ni obstacle ne doit se trouver près des bras.',
+    'Démarrage de la calibration automatique du suiveur. Tenez personnes et obstacles à distance des bras.',
   'device.calibration.autoPrompt.leader.calibrating':
-    'Calibration automatique du bras leader. Ne le touchez pas et laissez-le connecté.',
+    'Calibration automatique du bras leader en cours. Ne le touchez pas et laissez-le connecté.',
   'device.calibration.autoPrompt.leader.importing':
     'Sauvegarde de la calibration automatique du leader. Veuillez patienter.',
   'device.calibration.autoPrompt.leader.starting':
-    'Démarrage de la calibration automatique du leader. Personne ni obstacle ne doit se trouver près des bras.',
+    'Démarrage de la calibration automatique du leader. Tenez personnes et obstacles à distance des bras.',
   'device.calibration.autoPrompt.starting':
-    'Préparation de la calibration automatique. Personne ni obstacle ne doit se trouver près des bras.',
+    'Préparation de la calibration automatique. Tenez personnes et obstacles à distance des bras.',
   'device.calibration.autoPrompt.stopped':
     'Calibration automatique arrêtée. Vérifiez les appareils avant de recommencer.',
   'device.calibration.autoSafety.confirm':
-    'J’ai vérifié que chaque articulation à calibrer a des butées mécaniques fiables et que la zone de mouvement est sans personne ni obstacle.',
+    'J’ai vérifié que chaque articulation à calibrer a des butées mécaniques fiables et qu’il n’y a ni personne ni obstacle dans la zone de mouvement.',
   'device.calibration.autoStart': 'Calibration automatique',
   'device.calibration.autoStarted': 'Calibration automatique démarrée',
   'device.calibration.chooseMethodBody':
@@ -41,7 +41,7 @@ export const device = {
   'device.calibration.joint.shoulderPan': 'Rotation de la base',
   'device.calibration.joint.wristFlex': 'Flexion du poignet',
   'device.calibration.joint.wristRoll': 'Rotation du poignet',
-  'device.calibration.jointState.active': 'Analyse',
+  'device.calibration.jointState.active': 'En cours',
   'device.calibration.jointState.complete': 'Terminé',
   'device.calibration.jointState.pending': 'En attente',
   'device.calibration.k330.progressLabel': 'Progression de la calibration du zéro mécanique',
@@ -74,13 +74,13 @@ export const device = {
   'device.calibration.manualFollowerCenterPrompt':
     'Placez le suiveur dans la position médiane illustrée, puis confirmez pour calibrer la course de ses articulations.',
   'device.calibration.manualFollowerRangePrompt':
-    'Déplacez chaque articulation du suiveur sur toute sa course sans danger ; le résultat est sauvegardé une fois toutes les articulations terminées.',
+    'Déplacez chaque articulation du suiveur sur toute sa plage sûre ; le résultat est sauvegardé une fois toutes les articulations terminées.',
   'device.calibration.manualFollowerSavingPrompt':
     'Sauvegarde de la calibration du suiveur. Laissez l’appareil connecté et patientez.',
   'device.calibration.manualLeaderCenterPrompt':
     'Placez le leader en position médiane, puis confirmez pour calibrer la course de ses articulations.',
   'device.calibration.manualLeaderRangePrompt':
-    'Déplacez lentement chaque articulation du leader sur toute sa course sans danger ; le tableau se met à jour en temps réel.',
+    'Déplacez lentement chaque articulation du leader sur toute sa plage sûre ; le tableau se met à jour en temps réel.',
   'device.calibration.manualLeaderSavingPrompt':
     'Sauvegarde de la calibration du leader. Laissez l’appareil connecté et patientez.',
   'device.calibration.manualPrepareClear':
@@ -90,12 +90,12 @@ export const device = {
   'device.calibration.manualPrepareFollowerPose':
     'Vérifiez la position, démarrez, puis suivez la page jusqu’à la fin de la calibration.',
   'device.calibration.manualPrepareFollowerPower':
-    'Laissez le bras sous tension et libre de bouger à la main, sans personne ni obstacle autour.',
+    'Laissez le bras sous tension et déplaçable à la main, sans personne ni obstacle autour.',
   'device.calibration.manualPrepareFollowerTitle': 'Vérifiez la position médiane du bras',
   'device.calibration.manualPreparePose':
     'Vérifiez la position, démarrez, puis suivez la page pour calibrer le leader et le suiveur.',
   'device.calibration.manualPreparePower':
-    'Laissez le leader sous tension et libre de bouger à la main, sans personne ni obstacle autour.',
+    'Laissez le leader sous tension et déplaçable à la main, sans personne ni obstacle autour.',
   'device.calibration.manualPrepareTitle': 'Vérifiez la position médiane du leader',
   'device.calibration.manualStart': 'Calibration manuelle',
   'device.calibration.manualStoppedPrompt':
@@ -117,18 +117,18 @@ export const device = {
     'Une fois les deux bras en place, cliquez sur « Démarrer la calibration » ci-dessous.',
   'device.calibration.preflightK330Power':
     'Vérifiez que les bras sont bien alimentés et qu’aucune force extérieure ne retient une articulation.',
-  'device.calibration.preflightK330Title': 'Revenez à la position initiale avant la calibration',
+  'device.calibration.preflightK330Title': 'Avant la calibration : position initiale',
   'device.calibration.preflightSoClear':
     'Amenez lentement chaque articulation à la position médiane illustrée ci-dessous ; les bras sont alors à peu près verticaux.',
   'device.calibration.preflightSoFollowerPose':
     'Une fois le bras immobile en position médiane, cliquez sur « Démarrer la calibration » ci-dessous.',
   'device.calibration.preflightSoFollowerPower':
-    'Vérifiez que le bras est sous tension et que la zone de mouvement est sans personne ni obstacle.',
+    'Vérifiez que le bras est sous tension et qu’il n’y a ni personne ni obstacle dans la zone de mouvement.',
   'device.calibration.preflightSoPose':
     'Une fois les deux bras immobiles en position médiane, cliquez sur « Démarrer la calibration » ci-dessous.',
   'device.calibration.preflightSoPower':
-    'Vérifiez que les deux bras sont sous tension et ne portent aucune charge, et que la zone de mouvement est sans personne ni obstacle.',
-  'device.calibration.preflightSoTitle': 'Revenez à la position médiane avant la calibration',
+    'Vérifiez que les deux bras sont sous tension et ne portent aucune charge, et qu’il n’y a ni personne ni obstacle dans la zone de mouvement.',
+  'device.calibration.preflightSoTitle': 'Avant la calibration : position médiane',
   'device.calibration.productHintK330':
     'Ramenez les deux bras à la position initiale illustrée à gauche, puis effectuez la calibration pas à pas.',
   'device.calibration.productHintK330Follower':
@@ -153,15 +153,15 @@ export const device = {
   'device.camera.customApply': 'Appliquer',
   'device.camera.customFps': 'FPS personnalisés',
   'device.camera.customHeight': 'Hauteur personnalisée',
-  'device.camera.customHint': 'Saisissez la largeur, la hauteur et les FPS. Ils s’appliquent dès l’enregistrement.',
+  'device.camera.customHint': 'Saisissez la largeur, la hauteur et les FPS. Ils s’appliquent immédiatement.',
   'device.camera.customInvalid': 'Saisissez une largeur, une hauteur et des FPS valides.',
   'device.camera.customOption': 'Personnalisé',
   'device.camera.customWidth': 'Largeur personnalisée',
   'device.camera.disconnectedHint':
-    'Une caméra enregistrée est déconnectée. Reconnectez la même caméra et relancez la recherche ; son association est conservée, inutile de réinitialiser la configuration.',
+    'Une caméra associée est déconnectée. Reconnectez la même caméra et relancez la recherche ; son association est conservée, inutile de réinitialiser la configuration.',
   'device.camera.front': 'Caméra supérieure',
   'device.camera.guideDescription':
-    'Avec des caméras, le bras robotisé voit en temps réel et peut reconnaître et localiser les objets. La saisie, le contrôle et les tâches similaires gagnent en précision et en autonomie.',
+    'Avec des caméras, le bras robotisé voit en temps réel et peut reconnaître et localiser les objets. La préhension, le contrôle et les tâches similaires gagnent en précision et en autonomie.',
   'device.camera.guideHeading': 'Caméras',
   'device.camera.guideTagline': 'Donnez des yeux au bras robotisé 👀',
   'device.camera.guideTitle': 'Choisissez une disposition à deux caméras',
@@ -201,7 +201,7 @@ export const device = {
   'device.can.adapterError': 'Adaptateur CAN non connecté',
   'device.can.adapterErrorHint': 'Vérifiez que l’adaptateur USB-CAN est bien branché et que son pilote est installé.',
   'device.can.driverDialog.body': 'Installez-le, puis relancez la recherche.',
-  'device.can.driverDialog.install': 'Aller au téléchargement',
+  'device.can.driverDialog.install': 'Télécharger',
   'device.can.driverDialog.installGuide': 'Guide d’installation',
   'device.can.driverDialog.manualOpen': 'Ouvrir manuellement',
   'device.can.driverDialog.manualToast': 'Lien du site copié. Ouvrez-le dans un navigateur pour installer le pilote.',
@@ -216,9 +216,9 @@ export const device = {
   'device.can.portError': 'Erreur du canal',
   'device.can.portErrorHint': 'Vérifiez le branchement de l’adaptateur et l’installation de son pilote.',
   'device.can.verified': 'Canal CAN prêt',
-  'device.connection.issue.followerNotConnected': 'Le bras suiveur n’est pas connecté',
-  'device.connection.issue.leaderNotConnected': 'Le bras leader n’est pas connecté',
-  'device.connection.issue.setupIncomplete': 'La configuration de l’appareil est incomplète',
+  'device.connection.issue.followerNotConnected': 'bras suiveur non connecté',
+  'device.connection.issue.leaderNotConnected': 'bras leader non connecté',
+  'device.connection.issue.setupIncomplete': 'configuration incomplète',
   'device.connection.warning': 'L’appareil n’est pas prêt : {reasons}',
   'device.diagnostics.export': 'Exporter le diagnostic',
   'device.diagnostics.exported': 'Diagnostic exporté',
@@ -273,7 +273,7 @@ export const device = {
   'device.install.rs.step6': 'Reliez l’ordinateur au module USB-CAN avec un câble USB-C.',
   'device.install.rs.step7':
     'Alimentez le bras robotisé : branchez l’alimentation sur le bras, puis sur la multiprise.',
-  'device.install.skip': 'Passer à la configuration',
+  'device.install.skip': 'Ignorer le guide',
   'device.install.soArm.step1.point1':
     'Alignez la carte de commande avec son logement, vérifiez son sens et fixez-la solidement.',
   'device.install.soArm.step1.point2':
@@ -337,12 +337,12 @@ export const device = {
     'Une session de pilotage à distance est en cours. L’association du suiveur est verrouillée jusqu’à sa fin.',
   'device.reset.action': 'Reconfigurer',
   'device.reset.hint': 'La réinitialisation efface le brouillon de configuration et les associations enregistrées.',
-  'device.reset.sent': 'Configuration de l’appareil réinitialisée',
+  'device.reset.sent': 'Configuration réinitialisée',
   'device.reset.title': 'Réinitialiser la configuration',
   'device.reset.warning':
     'Il faudra ensuite refaire les ports série, les caméras et la calibration avant toute collecte.',
   'device.save.notConfirmed': 'Le service local n’a pas confirmé l’enregistrement de la configuration. Réessayez.',
-  'device.save.sent': 'Configuration de l’appareil enregistrée',
+  'device.save.sent': 'Configuration enregistrée',
   'device.selected': 'Sélectionné',
   'device.servoCheck.action': 'Vérifier les servos',
   'device.servoCheck.allGood': 'Bras prêt',
@@ -360,9 +360,9 @@ export const device = {
   'device.servoCheck.roleFollower': 'Suiveur',
   'device.servoCheck.roleLeader': 'Leader',
   'device.servoCheck.running': 'Vérification…',
-  'device.servoCheck.stop': 'Arrêter la vérification',
+  'device.servoCheck.stop': 'Arrêter',
   'device.servoCheck.title': 'Vérification des servos',
-  'device.sessionZero.confirm': 'Confirmer le zéro et démarrer la téléopération',
+  'device.sessionZero.confirm': 'Confirmer le zéro et téléopérer',
   'device.sessionZero.confirmed': 'Confirmation du zéro envoyée',
   'device.sessionZero.current': 'Appareil actuel : {device}',
   'device.sessionZero.detail': 'Le service local prépare Session Zero.',
@@ -400,9 +400,9 @@ export const device = {
   'device.teleop.guide':
     'Après avoir cliqué sur « Démarrer la téléopération », bougez le leader lentement et légèrement, puis vérifiez que le suiveur va dans le même sens.',
   'device.teleop.outcome.failure.cta': 'Revenir à la calibration',
-  'device.teleop.outcome.success.again': 'Téléopérer à nouveau',
-  'device.teleop.outcome.success.cta': 'Terminer la configuration',
-  'device.teleop.outcome.success.cta.playback': 'Terminer et ouvrir le rejeu d’actions',
+  'device.teleop.outcome.success.again': 'Recommencer',
+  'device.teleop.outcome.success.cta': 'Terminer',
+  'device.teleop.outcome.success.cta.playback': 'Terminer et ouvrir le rejeu',
   'device.teleop.preflightArea':
     'Dégagez la zone de travail. Aucune personne ni aucun obstacle ne doit se trouver près des bras.',
   'device.teleop.preflightStop':

@@ -56,7 +56,7 @@ export const deviceSetupErrors = {
 } as const
 
 export const workflowErrors = {
-  1047: 'Le service distant a refusé la requête. Réessayez plus tard.',
+  1047: 'Un service externe a refusé la requête. Réessayez plus tard.',
   1205: 'La facture est introuvable. Actualisez et réessayez.',
   1206: 'Le moyen de paiement est introuvable. Actualisez et réessayez.',
   1207: 'Le service des comptes a renvoyé une réponse invalide. Réessayez plus tard.',

@@ -20,7 +20,7 @@ export const errors = {
   'errors.code.1049':
     'L’index local des ressources est absent ou incompatible. Reconstruisez l’index local dans « Paramètres ».',
   'errors.code.1201': 'Le service de facturation est momentanément indisponible. Réessayez plus tard.',
-  'errors.code.1202': 'Crédits insuffisants. Rechargez-les d’abord, puis réessayez.',
+  'errors.code.1202': 'Crédits insuffisants. Rechargez d’abord des crédits, puis réessayez.',
   'errors.code.1203': 'Cette offre de crédits est indisponible pour le moment. Actualisez et choisissez-en une autre.',
   'errors.code.1204': 'Choisissez d’abord un moyen de paiement disponible.',
   'errors.code.1205': 'Les informations de la facture sont introuvables.',
@@ -56,11 +56,13 @@ export const errors = {
     'Le modèle d’entraînement cloud choisi est indisponible. Actualisez la liste des modèles et choisissez à nouveau.',
   'errors.code.6220':
     'Le contrôle du téléchargement du modèle a été perdu. Actualisez l’entraînement avant de démarrer ou d’annuler son téléchargement.',
-  'errors.code.7128': 'Format d’ID de dépôt invalide. Utilisez namespace/dataset-name.',
-  'errors.name.account.credits.insufficient': 'Crédits insuffisants. Rechargez-les d’abord dans « Paramètres ».',
+  'errors.code.7128': 'Format d’ID de dépôt invalide. Utilisez la forme utilisateur/nom-du-jeu.',
+  'errors.name.account.credits.insufficient':
+    'Crédits insuffisants. Rechargez d’abord des crédits dans « Paramètres ».',
   'errors.name.account.credits.package_invalid': 'L’offre de crédits est invalide. Actualisez les offres et réessayez.',
   'errors.name.account.payment_method.required': 'Ajoutez un moyen de paiement avant de recharger.',
-  'errors.name.dataset.hf.repo_name_invalid': 'Format d’ID de dépôt invalide. Utilisez namespace/dataset-name.',
+  'errors.name.dataset.hf.repo_name_invalid':
+    'Format d’ID de dépôt invalide. Utilisez la forme utilisateur/nom-du-jeu.',
   'errors.name.huggingface.session.network': 'Hugging Face est injoignable. Vérifiez le réseau et réessayez.',
   'errors.name.huggingface.session.timeout': 'Hugging Face ne répond pas. Réessayez plus tard.',
   'errors.name.system.backend.port_conflict':

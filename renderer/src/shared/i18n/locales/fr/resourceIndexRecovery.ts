@@ -4,7 +4,7 @@ export const resourceIndexRecovery = {
   'resourceIndexRecovery.eyebrow': 'Maintenance des données locales',
   'resourceIndexRecovery.rebuild': 'Reconstruire maintenant',
   'resourceIndexRecovery.rebuilding': 'Reconstruction…',
-  'resourceIndexRecovery.skip': 'Ignorer pour l’instant',
+  'resourceIndexRecovery.skip': 'Plus tard',
   'resourceIndexRecovery.skipConsequence':
     'Vous pouvez ignorer cette étape, mais d’anciennes données risquent de ne pas apparaître pendant cette session. Pour les retrouver plus tard, ouvrez « Paramètres » et choisissez « Reconstruire l’index local ».',
   'resourceIndexRecovery.title': 'Reconstruire l’index local',

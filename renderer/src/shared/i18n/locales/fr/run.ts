@@ -2,16 +2,16 @@ export const run = {
   'run.actionsPerChunk': 'Actions par bloc',
   'run.actionsPerChunkHint':
     'Nombre d’actions consécutives envoyées par requête d’inférence. Une valeur élevée peut lisser le mouvement, mais ajouter de la latence.',
-  'run.advanced.actionOutputHz': 'Fréquence de sortie des actions',
+  'run.advanced.actionOutputHz': 'Fréquence des actions',
   'run.advanced.actionOutputHzAuto': 'Auto (30–60 Hz)',
   'run.advanced.actionOutputHzHint':
     'Auto privilégie 60 Hz et descend à 30 Hz si les délais sont régulièrement dépassés.',
   'run.advanced.actionSmoothing': 'Lissage des actions',
   'run.advanced.actionSmoothingHint':
     'Utilise les actions de la politique comme points de passage ; une trajectoire plus fine est calculée en local.',
-  'run.advanced.gravityFeedforward': 'Anticipation de la gravité (expérimental)',
+  'run.advanced.gravityFeedforward': 'Anticipation de la gravité (expérimentale)',
   'run.advanced.gravityFeedforwardHint':
-    'Ajoute à cette exécution RS un couple de gravité calculé d’après l’URDF. Désactivez-la pour voir si elle relève la trajectoire.',
+    'Ajoute à cette exécution RS un couple de gravité calculé d’après l’URDF. Désactivez cette option pour voir si c’est elle qui relève la trajectoire.',
   'run.advanced.gravityFeedforwardScale': 'Facteur d’anticipation de la gravité',
   'run.advanced.gravityFeedforwardScaleHint':
     'ZEDUR MIT uniquement. La valeur par défaut, 1.0, applique tout le couple de gravité des articulations calculé d’après l’URDF.',
@@ -32,7 +32,7 @@ export const run = {
   'run.advanced.title': 'Paramètres avancés d’exécution',
   'run.advanced.transferOptimization': 'Optimisation du transfert des images',
   'run.advanced.transferOptimizationHint':
-    'Compresse les images des caméras pour réduire la bande passante. Désactivez-la pour transmettre les images brutes.',
+    'Compresse les images des caméras pour réduire la bande passante. Désactivez cette option pour transmettre les images brutes.',
   'run.advancedParams': 'Paramètres avancés',
   'run.alert.reconnect': 'Reconnexion demandée',
   'run.alert.started': 'Exécution démarrée',
@@ -49,7 +49,7 @@ export const run = {
   'run.cloud.retainedArtifact.label': 'Utiliser l’artefact conservé dans le cloud (sans préparation ni envoi)',
   'run.cloud.rpcWatchdog.hint':
     'Annule et reconnecte lorsqu’une requête d’inférence reste 5 secondes sans réponse, pour abréger les arrêts du bras dus au réseau. À activer si l’inférence cloud se bloque par moments.',
-  'run.cloud.rpcWatchdog.label': 'Surveillance des blocages réseau (expérimental)',
+  'run.cloud.rpcWatchdog.label': 'Surveillance des blocages réseau (expérimentale)',
   'run.compat.cameras': 'Il manque à la configuration actuelle des caméras exigées par ce modèle : {roles}.',
   'run.compat.robot': 'Le robot actuel ({current}) n’est pas pris en charge par ce modèle, prévu pour : {expected}.',
   'run.config.cloudTitle': 'Configuration de l’inférence cloud',
@@ -102,14 +102,14 @@ export const run = {
   'run.longPathRemedy.cancelled':
     'Autorisation annulée ; rien n’a été modifié. Réessayez ou déplacez le dossier de données local vers un chemin plus court.',
   'run.longPathRemedy.consent':
-    'Une demande d’autorisation du système va s’ouvrir (droits d’administrateur requis). Un seul réglage de Windows est modifié : la limite de longueur des chemins. L’application redémarre ensuite et revient à l’import.',
+    'Si vous continuez, le système demandera votre autorisation (droits d’administrateur requis). Un seul réglage de Windows sera modifié : la limite de longueur des chemins. L’application redémarrera ensuite et reviendra à l’import.',
   'run.longPathRemedy.consentStorage':
-    'Une demande d’autorisation du système va s’ouvrir (droits d’administrateur requis). Un seul réglage de Windows est modifié : la limite de longueur des chemins. L’application redémarre ensuite.',
+    'Si vous continuez, le système demandera votre autorisation (droits d’administrateur requis). Un seul réglage de Windows sera modifié : la limite de longueur des chemins. L’application redémarrera ensuite.',
   'run.longPathRemedy.enable': 'Activer les chemins longs',
   'run.longPathRemedy.explain':
-    'Le chemin de stockage local et l’arborescence de ce jeu de données dépassent la limite de 260 caractères de Windows. Activer les chemins longs règle cet import et tous les problèmes semblables à venir.',
+    'Le chemin de stockage local et l’arborescence de ce jeu de données dépassent la limite de 260 caractères de Windows. Activer les chemins longs résout le problème pour cet import et pour l’avenir.',
   'run.longPathRemedy.explainStorage':
-    'Activer les chemins longs de Windows règle les problèmes de chemins trop longs à l’emplacement actuel, sans déplacer les données.',
+    'Activer les chemins longs de Windows résout les problèmes de chemins trop longs à l’emplacement actuel, sans déplacer les données.',
   'run.longPathRemedy.failed':
     'L’activation n’a pas pris effet (écriture bloquée). Réessayez ou déplacez le dossier de données local vers un chemin plus court.',
   'run.longPathRemedy.title': 'Activer les chemins longs de Windows',
@@ -126,7 +126,7 @@ export const run = {
     'Vérifiez le service local avant de démarrer, pour ne pas utiliser des réglages de modèle périmés.',
   'run.modelUnavailable.title': 'Liste des modèles indisponible',
   'run.noModel.body': 'Entraînez d’abord un modèle, puis revenez ici.',
-  'run.noModel.title': 'Aucun modèle exécutable pour l’instant',
+  'run.noModel.title': 'Aucun modèle exécutable',
   'run.placeholder': 'Démarrez une exécution pour voir les images en direct',
   'run.preview.cameras': 'Caméras de l’aperçu de l’exécution',
   'run.preview.disabled': 'Aperçu désactivé ou en attente des images de l’exécution',
@@ -173,7 +173,7 @@ export const run = {
   'run.safety.lead':
     'Avant de démarrer, vérifiez que le bras est bien connecté. Ne le débranchez pas et ne le démontez pas pendant l’exécution.',
   'run.start.cloud': 'Démarrer l’inférence cloud',
-  'run.start.evaluateCollect': 'Démarrer l’évaluation et la collecte',
+  'run.start.evaluateCollect': 'Démarrer l’évaluation',
   'run.start.local': 'Démarrer l’inférence locale',
   'run.startConfirm.cameras': 'Caméras',
   'run.startConfirm.cloudPolicy':
@@ -183,14 +183,14 @@ export const run = {
     'π0.5 demande beaucoup à votre ordinateur. Cette version ne prend pas en charge l’accélération GPU : le CPU peut être très lent ; avec MPS, tout dépend de votre appareil, et une machine modeste peut saccader ou échouer par manque de mémoire ou de vitesse.\nL’inférence cloud est recommandée. Si vous continuez, l’exécution démarre avec votre configuration locale actuelle.',
   'run.startConfirm.gpuHeavyTitle': 'Performances de l’inférence locale',
   'run.startConfirm.hardwarePolicy':
-    'Le bras peut bouger immédiatement. Vérifiez que l’appareil est connecté, qu’il n’y a ni personne ni obstacle dans la zone de travail et que vous êtes prêt à l’arrêter.',
+    'Le bras peut bouger immédiatement. Vérifiez que l’appareil est connecté, qu’il n’y a ni personne ni obstacle dans la zone de travail, et tenez-vous prêt à arrêter le bras.',
   'run.startConfirm.hint':
     'Vérifiez la configuration de l’appareil et de l’exécution avant de démarrer. Cette fenêtre sert seulement à la consultation et n’enregistre rien.',
   'run.startConfirm.mode': 'Mode',
   'run.startConfirm.model': 'Modèle',
   'run.startConfirm.noCameras': 'Aucune caméra d’exécution configurée dans le service local',
   'run.startConfirm.submit': 'Confirmer et démarrer',
-  'run.startConfirm.title': 'Confirmer le démarrage de l’exécution',
+  'run.startConfirm.title': 'Démarrer l’exécution ?',
   'run.startup.cloudBody':
     'Création de la tâche d’inférence cloud et connexion de l’appareil. La page se mettra à jour dès que le service local aura confirmé l’exécution.',
   'run.startup.localBody':
@@ -200,7 +200,7 @@ export const run = {
   'run.status.heading': 'État de l’exécution',
   'run.status.pending': 'En attente',
   'run.status.queued': 'En file d’attente',
-  'run.status.ready': 'Prêt à exécuter',
+  'run.status.ready': 'Prêt à démarrer',
   'run.status.reconnecting': 'Reconnexion',
   'run.status.running': 'En cours',
   'run.status.starting': 'Démarrage',
@@ -212,7 +212,7 @@ export const run = {
   'run.task': 'Tâche',
   'run.taskPendingNotice': 'Nouvelle instruction envoyée ; elle prendra effet après l’action en cours.',
   'run.taskPlaceholder': 'Aucune tâche préremplie : saisissez l’instruction pour démarrer',
-  'run.taskUpdate.action': 'Appliquer la tâche',
+  'run.taskUpdate.action': 'Appliquer',
   'run.taskUpdate.success': 'Tâche mise à jour. Elle prendra effet au prochain bloc d’actions.',
   'run.title': 'Exécution',
   'run.validation.actionsPerChunkRange': 'Le nombre d’actions par bloc doit être un entier de 10 à 120.',

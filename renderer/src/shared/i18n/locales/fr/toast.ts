@@ -3,7 +3,7 @@ export const toast = {
   'toast.detail.diagnostics': 'Diagnostic',
   'toast.detail.domain': 'Domaine',
   'toast.detail.name': 'Type d’erreur',
-  'toast.detail.retryable': 'Nouvel essai possible',
+  'toast.detail.retryable': 'Réessai possible',
   'toast.detail.source': 'Source',
   'toast.type.error': 'Erreur',
   'toast.type.info': 'Information',

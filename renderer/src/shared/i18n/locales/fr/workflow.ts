@@ -2,6 +2,6 @@ export const workflow = {
   'workflow.collection': 'Collecte',
   'workflow.playback': 'Action playback',
   'workflow.run': 'Exécution',
-  'workflow.settings': 'Configuration de l’appareil',
+  'workflow.settings': 'Configuration',
   'workflow.train': 'Entraînement',
 } as const
