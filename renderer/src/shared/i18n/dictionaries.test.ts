@@ -2,6 +2,8 @@ import { describe, expect, test } from 'vitest'
 import { translateForLanguage } from '../i18n'
 import { DICTS } from './dictionaries'
 import { SUPPORTED_LANGUAGES } from './languages'
+import { SAME_AS_ENGLISH as sameInJapanese } from './locales/ja/sameAsEnglish'
+import { SAME_AS_ENGLISH as sameInChinese } from './locales/zh/sameAsEnglish'
 
 const placeholders = (text = '') => (text.match(/\{\w+\}/g) ?? []).sort().join()
 
@@ -32,4 +34,12 @@ test.each([
   ['errors.code.1013', 'errors.code.1013'],
 ])('%s reads "%s" in English', (key, text) => {
   expect(translateForLanguage('en', key)).toBe(text)
+})
+
+test.each([
+  { language: 'zh', same: sameInChinese },
+  { language: 'ja', same: sameInJapanese },
+] as const)('no English text stands in "$language" by accident', ({ language, same }) => {
+  const english = Object.keys(DICTS.en).filter((key) => DICTS[language][key] === DICTS.en[key])
+  expect(english.sort()).toEqual([...same].sort())
 })

@@ -2,6 +2,10 @@ import { cloudSignInErrorNames, deviceSetupErrorNames, workflowErrorNames } from
 import { LANGUAGE_CONFIG, type Language, SUPPORTED_LANGUAGES } from './languages'
 import { EN_WRITTEN } from './locales/en'
 import * as enErrors from './locales/en/errorMessages'
+import { FR_WRITTEN } from './locales/fr'
+import * as frErrors from './locales/fr/errorMessages'
+import { JA_WRITTEN } from './locales/ja'
+import * as jaErrors from './locales/ja/errorMessages'
 import { ZH_WRITTEN } from './locales/zh'
 import * as zhErrors from './locales/zh/errorMessages'
 import type { Dict } from './types'
@@ -42,9 +46,8 @@ const EN_TRANSLATIONS = translations(EN_WRITTEN, enErrors)
 const EXPLICIT_DICTIONARIES: Readonly<Record<Language, Dict>> = {
   zh: translations(ZH_WRITTEN, zhErrors),
   en: EN_TRANSLATIONS,
-  // These show English until their own texts are written.
-  ja: EN_TRANSLATIONS,
-  fr: EN_TRANSLATIONS,
+  ja: translations(JA_WRITTEN, jaErrors),
+  fr: translations(FR_WRITTEN, frErrors),
 }
 
 export const DICTS = Object.fromEntries(
