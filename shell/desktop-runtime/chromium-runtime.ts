@@ -151,7 +151,9 @@ export function createChromiumRuntime({ applicationFolder }: ChromiumRuntimeOpti
           }),
         quitRequests: life.quitRequests,
         gone(closed) {
-          windows.splice(windows.indexOf(closed), 1)
+          const index = windows.indexOf(closed)
+          if (index === -1) return // Its browser ended before the window was ready.
+          windows.splice(index, 1)
           // After the window's own listeners have heard that it closed.
           queueMicrotask(life.windowClosed)
         },

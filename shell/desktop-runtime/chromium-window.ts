@@ -3,14 +3,12 @@ import { format } from 'node:util'
 import type { Protocol } from 'devtools-protocol'
 import { allowedByListeners, type LivingWindow } from './application-life'
 import type { Browser } from './browser-process'
+import { watchForHangs } from './hang-watch'
 import { createPageBridge } from './page-bridge'
 import { addressOf, createPageLoads } from './page-loads'
 import type { PageTarget, ShellWindow, WindowOptions } from './port'
 
 type Bounds = Protocol.Browser.Bounds
-
-const PING_MS = 5_000
-const PINGS_UNTIL_HUNG = 3
 
 function ignoreGoneWindow() {
   // It closed while it was being moved.
@@ -114,38 +112,29 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
       events.emit('console', 'error', exception?.description ?? text, url ?? '', lineNumber)
     })
 
-    let unanswered = 0
-    let hang: AbortController | null = null
-    const pings = setInterval(() => {
-      if (!answering || dialogOpen) return
-      if (unanswered === 0) {
-        page.send('Runtime.evaluate', { expression: '0' }).then(answered, answered)
-      }
-      unanswered += 1
-      if (unanswered <= PINGS_UNTIL_HUNG || hang) return
-      hang = new AbortController()
-      hung(window, hang.signal)
-    }, PING_MS)
-    function answered() {
-      unanswered = 0
-      hang?.abort()
-      hang = null
-    }
+    const watch = watchForHangs({
+      ask: () => page.send('Runtime.evaluate', { expression: '0' }),
+      mayBeSilent: () => !answering || dialogOpen,
+      hung: (recovered) => hung(window, recovered),
+    })
 
     void started.exited.then(() => {
-      clearInterval(pings)
-      answered()
+      watch.stop()
       loads.abandon()
       browserEnded()
     })
 
+    // Where a policy forbids a part of this, no window may stay behind.
     await Promise.all([
       page.send('Page.enable'),
       page.send('Runtime.enable'),
       page.send('Security.enable'),
       page.send('Security.setOverrideCertificateErrors', { override: true }),
       browser.send('Browser.setDownloadBehavior', { behavior: 'default' }),
-    ])
+    ]).catch(async (error) => {
+      await started.end()
+      throw error
+    })
     return { ...started, bridge, loads, changeBounds }
   }
 

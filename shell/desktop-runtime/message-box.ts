@@ -29,7 +29,7 @@ export async function showMessageBox(options: MessageBoxOptions, language: strin
       const { result } = await page.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
       return result.value
     }
-    const fit = async () => {
+    const place = async () => {
       const bounds = await evaluate('fittingBounds()')
       const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: pageId })
       await browser.send('Browser.setWindowBounds', { windowId, bounds })
@@ -37,7 +37,7 @@ export async function showMessageBox(options: MessageBoxOptions, language: strin
     const askInPage = async (): Promise<number> => {
       while ((await evaluate('typeof ask')) !== 'function') await delay(20)
       const pressed = evaluate(`ask(${JSON.stringify({ ...options, language })})`)
-      await fit()
+      await place()
       return pressed
     }
     const dismissed = exited.then(() => options.cancelId)

@@ -32,12 +32,12 @@ interface Dependencies extends Pick<Browser, 'page' | 'pageId'> {
 /** Loads documents into the window, tells how that went, and keeps every document out that the shell did not choose. */
 export function createPageLoads({ page, pageId, events, prepare }: Dependencies) {
   let chosen = ''
-  /** The loads as the browser names them: the one under way, the shell's own last one, and that of the shown document. */
+  /** The loads as the browser names them: the one under way, and that of the shown document. */
   let current = ''
-  let ownLoad = ''
   let shown = ''
   let url = ''
-  let waiting: { own: boolean; finish(failure?: LoadFailure): void } | null = null
+  let unreachable = ''
+  let waiting: { finish(failure?: LoadFailure): void } | null = null
   let asksToLeave = false
 
   function settle(failure?: LoadFailure) {
@@ -53,11 +53,11 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
   }
 
   /** Waits for the load event of what `begin` starts; a load that is replaced before counts as aborted. */
-  function waitForLoad(own: boolean, begin: () => Promise<unknown>) {
+  function waitForLoad(begin: () => Promise<unknown>) {
     abandon()
     current = ''
     return new Promise<void>((resolve, reject) => {
-      const load = { own, finish: (failure?: LoadFailure) => (failure ? reject(failure) : resolve()) }
+      const load = { finish: (failure?: LoadFailure) => (failure ? reject(failure) : resolve()) }
       waiting = load
       begin().catch((error) => {
         if (waiting === load) fail(String(error), url)
@@ -74,7 +74,6 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
     if (frameId !== pageId || navigationType.includes('ameDocument')) return
     asksToLeave = true
     current = loaderId
-    if (waiting?.own) ownLoad = loaderId
     // The browser brings its first page itself.
     if (chosen) events.emit('load-started')
   })
@@ -84,23 +83,25 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
   page.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (frameId === pageId) asksToLeave = false
   })
-  page.on('Page.frameNavigated', async ({ frame }) => {
+  page.on('Page.frameNavigated', ({ frame }) => {
     if (frame.parentId) return
     asksToLeave = false
     url = frame.url
     shown = frame.loaderId
-    // The shell's own loads learn their failure from the answer to the command.
-    if (!frame.unreachableUrl || frame.loaderId === ownLoad) return
-    const { result } = await page.send('Runtime.evaluate', { expression: 'document.body.innerText' })
-    if (frame.loaderId === current) fail(String(result.value), frame.unreachableUrl)
+    unreachable = frame.unreachableUrl ?? ''
   })
   page.on('Page.loadEventFired', () => {
-    if (!chosen) return
+    if (!chosen || shown !== current) return
     events.emit('load-finished', url)
-    if (shown === current && !url.startsWith('chrome-error:')) settle()
+    if (!unreachable) settle()
+    else void readFailure(unreachable)
     // Else Alt+Left would lead back to an earlier page.
     page.tell('Page.resetNavigationHistory')
   })
+  async function readFailure(address: string) {
+    const { result } = await page.send('Runtime.evaluate', { expression: 'document.body.innerText' })
+    if (unreachable === address) fail(result.value, address)
+  }
   page.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
     if (frameId !== pageId || request.url === chosen) page.tell('Fetch.continueRequest', { requestId })
     else page.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
@@ -110,16 +111,17 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
   return {
     async load(address: URL) {
       const document = withoutFragment(address.href)
-      chosen = document
       await prepare(document)
-      await waitForLoad(true, async () => {
+      chosen = document
+      await waitForLoad(async () => {
         const { errorText, loaderId } = await page.send('Page.navigate', { url: address.href })
-        if (errorText) throw new Error(errorText)
+        // Any other failure brings an error page, and counts when that one is there.
+        if (errorText?.includes('ERR_ABORTED')) throw new Error(errorText)
         // Only the part behind "#" has changed: the browser keeps the old document, but the shell wants a fresh one.
         if (!loaderId) await page.send('Page.reload')
       })
     },
-    reload: () => waitForLoad(false, () => page.send('Page.reload')),
+    reload: () => waitForLoad(() => page.send('Page.reload')),
     abandon,
     /** Whether the page is asked to leave because another load begins, and not because the window closes. */
     takeLeaveForLoad() {

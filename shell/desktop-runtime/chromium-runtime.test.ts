@@ -1,0 +1,311 @@
+import { type ChildProcess, execFile, execFileSync, spawn } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { generate } from 'selfsigned'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import type { WebuiValues } from '../../contract/webui'
+import { findBrowser } from '../../scripts/find-browser.mjs'
+import { type Browser, startBrowser } from './browser-process'
+import { openChromiumWindow } from './chromium-window'
+import { showMessageBox } from './message-box'
+import type { LoadFailure, WindowOptions } from './port'
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
+
+const folder = mkdtempSync(join(tmpdir(), 'vantorel-runtime-'))
+const programs: ChildProcess[] = []
+
+beforeAll(async () => {
+  if (!findBrowser()) throw new Error('These tests need an installed Chromium, Chrome or Edge: run "npm test" once.')
+  const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1100x24'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  programs.push(screen)
+  const display = await new Promise<string>((resolve, reject) => {
+    screen.stdout.once('data', (number) => resolve(`:${String(number).trim()}`))
+    screen.once('error', reject)
+  })
+  vi.stubEnv('DISPLAY', display)
+  vi.stubEnv('WAYLAND_DISPLAY', '')
+  programs.push(spawn('openbox', { stdio: 'ignore' }))
+  await vi.waitFor(() => execFileSync('wmctrl', ['-m'], { stdio: 'pipe' }))
+})
+
+afterAll(() => {
+  for (const program of programs) program.kill()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+let pages = 0
+function writePage(body: string) {
+  pages += 1
+  // Characters that file addresses have to encode.
+  const file = join(folder, `page #${pages}? 100% 中.html`)
+  writeFileSync(file, `<!doctype html><meta charset="utf-8"><title>Page ${pages}</title><body>${body}`)
+  return { type: 'file' as const, value: file }
+}
+
+async function openWindow(changes: Partial<WindowOptions> = {}) {
+  const session = join(folder, `session-${pages}-${Math.random()}`)
+  const firstPage = join(folder, 'first.html')
+  writeFileSync(firstPage, '<!doctype html><title>First</title>')
+  let started: Browser
+  let targets = 0
+  const opened: string[] = []
+  const received: [string, unknown][] = []
+  const window = await openChromiumWindow({
+    options: {
+      width: 1300,
+      height: 900,
+      minWidth: 1120,
+      minHeight: 760,
+      background: '#f4f6f1',
+      title: 'Vantorel Robotics',
+      icon: join(folder, 'none.png'),
+      bridgeValues: () => ({}) as WebuiValues,
+      onRequest: (member, payload) => {
+        received.push([member, payload])
+        return { member }
+      },
+      onNotice: (member, payload) => received.push([member, payload]),
+      acceptCertificate: () => false,
+      openRequested: (url) => opened.push(url),
+      ...changes,
+    },
+    async startBrowser() {
+      mkdirSync(session, { recursive: true })
+      started = await startBrowser({ profile: session, firstPage, width: 1300, height: 900 })
+      started.browser.on('Target.targetCreated', ({ targetInfo }) => {
+        if (targetInfo.type === 'page') targets += 1
+      })
+      return started
+    },
+    quitRequests: () => 0,
+    gone() {},
+    hung() {},
+  })
+  onTestFinished(() => started.end())
+
+  /** Runs in the page and gives its value. */
+  async function inPage(expression: string): Promise<unknown> {
+    const { result, exceptionDetails } = await started.page.send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description)
+    return result.value
+  }
+  return { window, inPage, opened, received, newWindows: () => targets, browser: () => started }
+}
+
+test('the bridge is there before any script, frozen, and converts what it sends', async () => {
+  const { window, inPage, received } = await openWindow({
+    onRequest(member, payload) {
+      if (member === 'edgeAgentStart') throw Object.assign(new Error('no device'), { code: 7 })
+      received.push([member, payload])
+      return { member }
+    },
+  })
+  await window.load(writePage('<script>early = Object.keys(webui).length</script><iframe></iframe>'))
+  expect(await inPage('early')).toBe(48)
+  expect(
+    await inPage(`(() => {
+      "use strict"
+      const refused = (change) => { try { change(); return false } catch { return true } }
+      return [
+        refused(() => { window.webui = {} }),
+        refused(() => { delete window.webui }),
+        refused(() => { webui.setQuitGuard = null }),
+        refused(() => { webui.startupNotices.push(1) }),
+        frames[0].webui === undefined,
+      ]
+    })()`),
+  ).toEqual([true, true, true, true, true])
+  expect(await inPage('[webui.backendBaseUrl, webui.apiUrl("/api/health"), webui.apiUrl("http://a.b/c")]')).toEqual([
+    'https://127.0.0.1:18100',
+    'https://127.0.0.1:18100/api/health',
+    'http://a.b/c',
+  ])
+
+  const calls: [call: string, payload: unknown][] = [
+    ['setQuitGuard()', { active: false, reason: null }],
+    ['setQuitGuard({ active: true })', { active: true }],
+    ['openExternalUrl()', ''],
+    ['openExternalUrl(5)', '5'],
+    ['setRecordingKeepAwake("yes")', true],
+    ['getDataLocation("ignored")', undefined],
+    ['startDataMigration()', {}],
+    ['setAnalyticsUser(null)', { userId: null }],
+    ['setAnalyticsUser()', { userId: '' }],
+    ['setAnalyticsUser(42)', { userId: '42' }],
+    ['trackAnalyticsEvent("opened", "text")', { name: 'opened', params: {} }],
+    ['trackAnalyticsEvent("opened", { a: 1 })', { name: 'opened', params: { a: 1 } }],
+    ['setAnalyticsFingerprint("f")', { fingerprint: 'f' }],
+    ['captureRendererError()', {}],
+  ]
+  for (const [call] of calls) await inPage(`webui.${call}`)
+  expect(received).toEqual(calls.map(([call, payload]) => [call.split('(')[0], payload]))
+  expect(await inPage('webui.edgeAgentStart().catch((error) => [error.message, error.code])')).toEqual(['no device', 7])
+
+  await inPage(`(() => {
+    heard = []
+    const stop = webui.onQuitBlocked((blocked) => heard.push(["stopped", blocked]))
+    webui.onQuitBlocked((blocked) => heard.push(blocked))
+    webui.onShutdownStarted((...nothing) => heard.push(nothing.length))
+    webui.onQuitBlocked("no function")()
+    stop()
+    stop()
+  })()`)
+  window.push('onQuitBlocked', { reason: 'recording', attempt: 1, forceNext: true })
+  window.push('onShutdownStarted', undefined)
+  await expect.poll(() => inPage('heard')).toEqual([{ reason: 'recording', attempt: 1, forceNext: true }, 0])
+})
+
+test('pages stay in their window, and only documents that the shell loaded get the bridge', async () => {
+  const { window, inPage, opened, newWindows } = await openWindow()
+  const page = writePage(`
+    <a id="blank" target="_blank" href="https://example.com/blank">x</a>
+    <a id="prevented" target="_blank" href="https://example.com/prevented" onclick="event.preventDefault()">x</a>
+    <a id="stopped" target="_blank" href="https://example.com/stopped" onclick="event.stopPropagation()">x</a>
+    <a id="plain" href="https://example.com/plain">x</a>`)
+  await window.load(page)
+  const address = await inPage('location.href')
+  expect(await inPage('window.open("https://example.com/open")')).toBe(null)
+  for (const link of ['blank', 'prevented', 'stopped', 'plain']) await inPage(`${link}.click()`)
+  for (const place of ['https://example.com/', 'about:blank']) await inPage(`void (location.href = "${place}")`)
+  await inPage('location.hash = "/settings"')
+  await expect.poll(() => opened).toEqual(['open', 'blank', 'stopped'].map((name) => `https://example.com/${name}`))
+  expect(await inPage('[location.href, typeof webui]')).toEqual([`${address}#/settings`, 'object'])
+  expect(newWindows()).toBe(0)
+})
+
+test('loads tell how they ended, and a reloaded page reads fresh values', async () => {
+  let backendBaseUrl = ' https://127.0.0.1:1 '
+  const { window, inPage } = await openWindow({ bridgeValues: () => ({ backendBaseUrl }) as WebuiValues })
+  const failures: LoadFailure[] = []
+  const finished: string[] = []
+  window.on('load-failed', (failure) => failures.push(failure))
+  window.on('load-finished', (url) => finished.push(url))
+
+  const missing = window.load({ type: 'file', value: join(folder, 'missing.html') })
+  await expect(missing).rejects.toMatchObject({ code: -6, description: 'ERR_FILE_NOT_FOUND' })
+  await expect(window.load({ type: 'url', value: 'http://127.0.0.1:45871/' })).rejects.toMatchObject({ code: -102 })
+  await expect(window.reload()).rejects.toMatchObject({ code: -102, url: 'http://127.0.0.1:45871/' })
+  expect(failures.map(({ code }) => code)).toEqual([-6, -102, -102])
+
+  const page = writePage('')
+  const replaced = window.load(page)
+  await Promise.all([
+    expect(replaced).rejects.toMatchObject({ code: -3 }),
+    window.load({ ...page, query: { error: 'a b&c' } }),
+  ])
+  expect(await inPage('new URLSearchParams(location.search).get("error")')).toBe('a b&c')
+  expect(finished.at(-1)).toContain('error=a+b%26c')
+
+  expect(await inPage('webui.backendBaseUrl')).toBe('https://127.0.0.1:1')
+  backendBaseUrl = 'https://127.0.0.1:2'
+  await window.refreshBridgeValues()
+  await inPage('old = true, location.reload()')
+  await expect.poll(() => inPage('[typeof old, webui.backendBaseUrl]')).toEqual(['undefined', 'https://127.0.0.1:2'])
+})
+
+test('a self-signed certificate counts only where the shell accepts it', async () => {
+  const certificate = await generate([{ name: 'commonName', value: 'localhost' }])
+  const server = createServer({ key: certificate.private, cert: certificate.cert }, (_, response) => {
+    response.setHeader('Access-Control-Allow-Origin', '*').end('well')
+  })
+  onTestFinished(() => void server.close())
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const { port } = server.address() as AddressInfo
+  const { window, inPage } = await openWindow({ acceptCertificate: (url) => url.hostname === '127.0.0.1' })
+  await window.load(writePage(''))
+  const ask = (host: string) => inPage(`fetch("https://${host}:${port}/").then((r) => r.text(), () => "refused")`)
+  expect(await ask('127.0.0.1')).toBe('well')
+  expect(await ask('localhost')).toBe('refused')
+})
+
+test('a close is refused as often as the shell wants, whatever ends the page', async () => {
+  const { window, inPage, browser } = await openWindow()
+  let refuse = true
+  const asked = vi.fn()
+  const gone = vi.fn()
+  const crashed = vi.fn()
+  window.on('close', (event) => {
+    asked()
+    if (refuse) event.prevent()
+  })
+  window.on('closed', gone)
+  window.on('renderer-gone', crashed)
+  const page = writePage('')
+  await window.load(page)
+  const pressClose = () => execFileSync('wmctrl', ['-c', `Page ${pages}`])
+
+  pressClose()
+  await expect.poll(() => asked.mock.calls.length).toBe(1)
+  await window.reload()
+  pressClose()
+  await expect.poll(() => asked.mock.calls.length).toBe(2)
+
+  browser().page.tell('Page.crash')
+  await expect.poll(() => crashed.mock.calls.length).toBe(1)
+  await window.reload()
+  pressClose()
+  await expect.poll(() => asked.mock.calls.length).toBe(3)
+  expect(await inPage('typeof webui')).toBe('object')
+
+  const killed = browser()
+  killed.browser.tell('Browser.crash')
+  await killed.exited
+  await expect.poll(() => asked.mock.calls.length).toBe(4)
+  await expect.poll(() => browser() !== killed && inPage('typeof webui'), { timeout: 10_000 }).toBe('object')
+
+  refuse = false
+  pressClose()
+  await expect.poll(() => gone.mock.calls.length).toBe(1)
+  expect(window.destroyed).toBe(true)
+})
+
+test('a page stuck in its own script is brought back', async () => {
+  const { window, inPage } = await openWindow()
+  await window.load(writePage('<script>loaded = Date.now()</script>'))
+  const before = await inPage('loaded')
+  await inPage('void setTimeout(() => { for (;;); })')
+  window.interruptAndReload()
+  await expect.poll(() => inPage('loaded')).not.toBe(before)
+})
+
+test('the window keeps its least size', async () => {
+  const { window, inPage } = await openWindow()
+  await window.load(writePage(''))
+  execFileSync('wmctrl', ['-r', `Page ${pages}`, '-e', '0,10,10,600,400'])
+  await expect.poll(() => inPage('outerWidth')).toBe(600)
+  await expect.poll(() => inPage('[outerWidth >= 1120, outerHeight >= 760]')).toEqual([true, true])
+})
+
+test('a message box answers the keyboard and shows texts as they are', async () => {
+  const box = {
+    type: 'question' as const,
+    title: 'Question box',
+    message: '<b>Use this folder?</b>',
+    buttons: ['Yes', 'Choose Again'],
+    defaultId: 1,
+    cancelId: 0,
+  }
+  const press = async (key: string) => {
+    const window = ['search', '--sync', '--onlyvisible', '--name', box.title, 'windowactivate', '--sync']
+    await promisify(execFile)('xdotool', [...window, 'key', key], { timeout: 10_000 })
+  }
+  const answers = []
+  for (const key of ['Return', 'Escape']) {
+    const answer = showMessageBox(box, 'en-US')
+    await press(key)
+    answers.push(await answer)
+  }
+  expect(answers).toEqual([1, 0])
+})
