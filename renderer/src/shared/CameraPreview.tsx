@@ -70,11 +70,13 @@ function CameraPicture({ item }: { item: CameraPreviewItem }) {
   const live = enabled && src !== ''
   const starting = !failed && (startup?.active || (live && !ready))
 
+  // A picture that comes after the failure does not undo it.
+  const show = (next: 'waiting' | 'ready') => setState((current) => (current === 'failed' ? current : next))
   /** Called with every picture: a picture that stands still must not pass for what the arm is doing now. */
   function showPicture() {
-    setState('ready')
+    show('ready')
     clearTimeout(stalling.current)
-    stalling.current = setTimeout(() => setState((current) => (current === 'ready' ? 'waiting' : current)), STALLED_MS)
+    stalling.current = setTimeout(() => show('waiting'), STALLED_MS)
   }
   const media = { alt, ready, onReady: showPicture }
   const fail = () => setState('failed')

@@ -18,9 +18,10 @@ export type Resource<Value> = ResourceState<Value> & {
 
 /** Loads a value of the backend, and loads it afresh whenever one of the inputs changes. */
 export function useResource<Value>(loader: () => Promise<Value>, deps: DependencyList): Resource<Value> {
-  const [inputs, setInputs] = useState(deps)
-  if (!areSame(inputs, deps)) setInputs(deps)
-  const [shown, show] = useState<Shown<Value>>({ inputs, status: 'idle', data: null, error: '' })
+  const [knownInputs, setKnownInputs] = useState(deps)
+  const inputs = areSame(knownInputs, deps) ? knownInputs : deps
+  if (inputs !== knownInputs) setKnownInputs(inputs)
+  const [shown, show] = useState<Shown<Value>>({ inputs, state: { status: 'idle', data: null, error: '' } })
   const [version, raiseVersion] = useState(0)
   const [loads] = useState(() => createLoads(raiseVersion, show))
 
@@ -29,11 +30,14 @@ export function useResource<Value>(loader: () => Promise<Value>, deps: Dependenc
 
   const { reload } = loads
   // In the rendering that brings new inputs, the state is still that of the old ones.
-  if (shown.inputs !== inputs) return { status: 'loading', data: shown.data, error: '', reload }
-  return { ...shown, reload }
+  if (shown.inputs !== inputs) return { status: 'loading', data: shown.state.data, error: '', reload }
+  return { ...shown.state, reload }
 }
 
-type Shown<Value> = ResourceState<Value> & { inputs: DependencyList }
+interface Shown<Value> {
+  inputs: DependencyList
+  state: ResourceState<Value>
+}
 
 interface Request<Value> {
   silent: boolean
@@ -83,17 +87,20 @@ function createLoads<Value>(raiseVersion: (version: number) => void, show: Dispa
     const silent = request?.silent && hasData && settledInputs === inputs
     const run = { inputs, version }
     running = run
-    if (!silent) show(({ data }) => ({ inputs, status: 'loading', data, error: '' }))
+    if (!silent) show(({ state: { data } }) => ({ inputs, state: { status: 'loading', data, error: '' } }))
 
     const result = await resultOf(loader)
     if (running === run && attached) {
       settledInputs = inputs
       if (result.ok) {
         hasData = true
-        show({ inputs, status: 'ready', data: result.data, error: '' })
+        show({ inputs, state: { status: 'ready', data: result.data, error: '' } })
       } else {
         const error = describeApiError(result.error)
-        show((current) => (silent ? { ...current, error } : { inputs, status: 'error', data: current.data, error }))
+        show(({ state }) => ({
+          inputs,
+          state: silent ? { ...state, error } : { status: 'error', data: state.data, error },
+        }))
       }
     }
     for (const tell of request?.waiters ?? []) tell(result)

@@ -1,0 +1,109 @@
+import { StrictMode } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { CameraPreviewFrame, CameraPreviewGrid, type CameraPreviewItem } from './CameraPreview'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+const camera: CameraPreviewItem = {
+  key: 'front',
+  role: 'front',
+  src: 'https://backend.example/front.mjpeg',
+  alt: 'Front camera',
+  resetKey: 0,
+  width: 640,
+  height: 360,
+  placeholder: 'No picture',
+  startup: { title: 'Connecting', description: 'One moment' },
+}
+
+/** A camera that sends its pictures when the test says so. */
+async function createCamera() {
+  const canvas = document.createElement('canvas')
+  canvas.getContext('2d')
+  const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg'))
+  const part = new Blob(['\r\nContent-Type: image/jpeg\r\n\r\n', picture!, '\r\n--frame'])
+  const bytes = new Uint8Array(await part.arrayBuffer())
+  const streams: ReadableStreamDefaultController<Uint8Array>[] = []
+  vi.spyOn(window, 'fetch').mockImplementation(async (_, init) => {
+    const body = new ReadableStream<Uint8Array>({
+      start(stream) {
+        if (init?.signal?.aborted) return
+        streams.push(stream)
+        stream.enqueue(new TextEncoder().encode('--frame'))
+      },
+    })
+    return new Response(body, { headers: { 'Content-Type': 'multipart/x-mixed-replace; boundary=--frame' } })
+  })
+  return {
+    streams,
+    /** In two pieces, cut within the boundary. */
+    send() {
+      streams.at(-1)!.enqueue(bytes.slice(0, -3))
+      streams.at(-1)!.enqueue(bytes.slice(-3))
+    },
+  }
+}
+
+test('a tile is live only while pictures come, and keeps its shape throughout', async () => {
+  const { streams, send } = await createCamera()
+  const { container, rerender } = await render(<CameraPreviewFrame item={camera} />, { wrapper: StrictMode })
+  const shape = () => {
+    const { width, height } = container.firstElementChild!.getBoundingClientRect()
+    return (width / height).toFixed(2)
+  }
+  const message = () => container.querySelector('[role=status]')?.textContent
+  expect([message(), shape()]).toEqual(['ConnectingOne moment', '1.78'])
+
+  await expect.poll(() => streams.length).toBeGreaterThan(0)
+  send()
+  await expect.poll(message).toBeUndefined()
+  expect(shape()).toBe('1.78')
+
+  // The camera hangs: its last picture may not stand for what the arm does now.
+  await expect.poll(message, { timeout: 4000 }).toBe('ConnectingOne moment')
+  send()
+  await expect.poll(message).toBeUndefined()
+
+  streams.at(-1)!.close()
+  await expect.poll(message).toBe('No picture')
+  expect([container.querySelector('img'), shape()]).toEqual([null, '1.78'])
+
+  await rerender(<CameraPreviewFrame item={{ ...camera, resetKey: 1 }} />)
+  expect(message()).toBe('ConnectingOne moment')
+  send()
+  await expect.poll(message).toBeUndefined()
+})
+
+test.each<[string, Partial<CameraPreviewItem>, string]>([
+  ['without an address', { src: '' }, 'No picture'],
+  ['switched off, without a placeholder', { enabled: false, placeholder: undefined }, 'Front camera'],
+  [
+    'during a hand-over',
+    { enabled: false, startup: { active: true, title: 'Starting', description: 'Soon' } },
+    'StartingSoon',
+  ],
+])('a tile %s asks for no picture', async (_, change, message) => {
+  const ask = vi.spyOn(window, 'fetch')
+  const screen = await render(<CameraPreviewFrame item={{ ...camera, ...change }} />)
+  await expect.element(screen.getByRole('status')).toHaveTextContent(message)
+  expect(ask).not.toHaveBeenCalled()
+})
+
+test.each<['adaptive' | 'stack' | 'side-by-side', number, number, number]>([
+  ['adaptive', 1, 720, 1],
+  ['adaptive', 2, 720, 2],
+  ['adaptive', 2, 719, 1],
+  ['adaptive', 3, 720, 1],
+  ['stack', 2, 720, 1],
+  ['side-by-side', 3, 720, 2],
+  ['side-by-side', 2, 719, 1],
+])('%s with %i cameras in %i px: %i columns', async (layout, count, width, columns) => {
+  await page.viewport(width, 600)
+  const cameras = Array.from({ length: count }, (_, key) => ({ ...camera, key: String(key), src: '' }))
+  const { container } = await render(<CameraPreviewGrid cameras={cameras} layout={layout} />)
+  expect(getComputedStyle(container.firstElementChild!).gridTemplateColumns.split(' ')).toHaveLength(columns)
+})
