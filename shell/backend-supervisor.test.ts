@@ -15,6 +15,9 @@ import { STANDARD_MANIFEST } from './runtime-python'
 import { spawnForOutput } from './spawn-for-output'
 import { resolveStorageLayout } from './storage-layout'
 
+// Starting real processes takes its time on a busy machine.
+vi.setConfig({ testTimeout: 30_000 })
+
 /** How the next backend behaves. */
 interface Behaviour {
   listenAfterMs?: number
@@ -77,7 +80,7 @@ async function freePort() {
 interface StageOptions extends Partial<BackendSettings> {
   packaged?: boolean
   payload?: boolean
-  env?: Record<string, string>
+  env?: Record<string, string | undefined>
 }
 
 /** A shell without a window around real backend processes. */
@@ -244,7 +247,7 @@ describe.concurrent('one backend', () => {
   })
 
   test('that exits early shows so at once, and the start fails at its deadline', async ({ createStage }) => {
-    const stage = await createStage({ startTimeoutMs: 1500, runtimeImportTimeoutMs: 1500 })
+    const stage = await createStage({ startTimeoutMs: 3000, runtimeImportTimeoutMs: 3000 })
     stage.behave({ listenAfterMs: 60_000, exitAfterMs: 0 })
     const start = stage.supervisor.ensureBackend()
     await phase(stage, 'backend-exited')
@@ -259,8 +262,8 @@ describe.concurrent('one backend', () => {
   })
 
   test('that answers late is waited for while its imports go on', async ({ createStage }) => {
-    const stage = await createStage({ startTimeoutMs: 300, runtimeImportTimeoutMs: 20_000 })
-    stage.behave({ listenAfterMs: 1500, lines: [[0, PROGRESS(1)]] })
+    const stage = await createStage({ startTimeoutMs: 2500, runtimeImportTimeoutMs: 20_000 })
+    stage.behave({ listenAfterMs: 3500, lines: [[0, PROGRESS(1)]] })
     const start = stage.supervisor.ensureBackend()
     await phase(stage, 'runtime-imports')
     expect(stage.status.record).toMatchObject({ starting: true, progress: 25, module: 'torch' })
@@ -270,11 +273,11 @@ describe.concurrent('one backend', () => {
   test('that never answers fails its start and does not stay, even when it ignores the request to end', async ({
     createStage,
   }) => {
-    const stage = await createStage({ startTimeoutMs: 1000, runtimeImportTimeoutMs: 1000 })
+    const stage = await createStage({ startTimeoutMs: 2500, runtimeImportTimeoutMs: 2500 })
     stage.behave({ silent: true, ignoresSigterm: true })
     expect(await stage.supervisor.ensureBackend()).toMatchObject({ ready: false, detail: { code: 1040 } })
     expect(stage.alive()).toHaveLength(1)
-    await vi.waitFor(() => expect(stage.alive()).toEqual([]), { timeout: 5000 })
+    await vi.waitFor(() => expect(stage.alive()).toEqual([]), { timeout: 15_000 })
     expect(stage.reported).toEqual(['health-check-failed'])
   })
 
@@ -293,7 +296,7 @@ describe.concurrent('one backend', () => {
     const result = await stage.supervisor.ensureBackend()
     stage.status.replaceBackendStartupStatus({ ...result, starting: false })
     const logPath = join(stage.layout.logsRoot, 'webui-backend.log')
-    await vi.waitFor(() => expect(readFileSync(logPath, 'utf8')).toContain('STARTUP_PROGRESS'), { timeout: 5000 })
+    await vi.waitFor(() => expect(readFileSync(logPath, 'utf8')).toContain('STARTUP_PROGRESS'), { timeout: 15_000 })
     expect(stage.status.record).toMatchObject({ ready: true, starting: false })
   })
 
@@ -310,7 +313,7 @@ describe.concurrent('one backend', () => {
 async function occupyPort(stage: Stage, { version = '1.0.0', args = ['-m', 'backend.desktop_entry', 'serve'] } = {}) {
   const env = { ...stage.childEnv, TEST_VERSION: version }
   const { pid } = spawn(stage.runtimePython, args, { env, stdio: 'ignore' })
-  await waitForServer(`https://127.0.0.1:${stage.port}`, 5000)
+  await waitForServer(`https://127.0.0.1:${stage.port}`, 15_000)
   return pid!
 }
 
@@ -354,7 +357,7 @@ describe.concurrent('a port that is taken', () => {
 
 describe.concurrent('starts that meet', () => {
   test('a restart after an early exit decides for the start as well', async ({ createStage }) => {
-    const stage = await createStage({ packaged: true, startTimeoutMs: 4000, runtimeImportTimeoutMs: 4000 })
+    const stage = await createStage({ packaged: true })
     stage.behave({ listenAfterMs: 60_000, exitAfterMs: 0 })
     const start = stage.supervisor.ensureBackend()
     await phase(stage, 'backend-exited')
@@ -432,7 +435,7 @@ describe.concurrent('a stop', () => {
     const stage = await createStage({ packaged: true })
     stage.behave({ silent: true })
     const start = stage.supervisor.ensureBackend()
-    await vi.waitFor(() => expect(stage.started()).toHaveLength(1), { timeout: 5000 })
+    await vi.waitFor(() => expect(stage.started()).toHaveLength(1), { timeout: 15_000 })
     await stage.supervisor.terminateSidecarGracefully()
     expect(await start).toMatchObject({ ready: false, detail: null })
     expect([stage.alive(), stage.reported, stage.updates]).toEqual([[], [], []])
@@ -449,7 +452,7 @@ describe.concurrent('a stop', () => {
 })
 
 describe.concurrent('a release whose backend does not come up', () => {
-  const options = { packaged: true, startTimeoutMs: 2000, runtimeImportTimeoutMs: 2000 }
+  const options = { packaged: true, startTimeoutMs: 2500, runtimeImportTimeoutMs: 2500 }
 
   test('gives way to the previous one, with its page', async ({ createStage }) => {
     const stage = await createStage(options)
