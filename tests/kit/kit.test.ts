@@ -1,30 +1,33 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium } from 'playwright'
-import { createServer, type ViteDevServer } from 'vite'
+import { build, type PreviewServer, preview } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findBrowser } from '../../scripts/find-browser.mjs'
 
-let server: ViteDevServer
+const configFile = fileURLToPath(new URL('vite.config.ts', import.meta.url))
+const outDir = mkdtempSync(join(tmpdir(), 'interface-kit-'))
+let server: PreviewServer
 let browser: Browser
 
 beforeAll(async () => {
-  server = await createServer({
-    configFile: fileURLToPath(new URL('vite.config.ts', import.meta.url)),
-    server: { host: '127.0.0.1', port: 0 },
-  })
-  await server.listen()
+  await build({ configFile, build: { outDir }, logLevel: 'error' })
+  server = await preview({ configFile, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
   browser = await chromium.launch({ executablePath: findBrowser() ?? undefined })
 })
 
 afterAll(async () => {
   await browser?.close()
   await server?.close()
+  rmSync(outDir, { recursive: true, force: true })
 })
 
 // The page itself stands behind each of them.
 const views = ['dialog=delete', 'dialog=guide', 'dialog=remedy', 'dialog=long&toasts']
 
-test.concurrent.each(['zh', 'en', 'ja', 'fr'])('the smallest window cuts nothing off in "%s"', async (language) => {
+test.each(['zh', 'en', 'ja', 'fr'])('the smallest window cuts nothing off in "%s"', async (language) => {
   const page = await browser.newPage({ viewport: { width: 1120, height: 760 } })
   const cut: string[] = []
   for (const view of views) {

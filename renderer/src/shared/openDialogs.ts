@@ -59,7 +59,7 @@ function closeDialog(dialog: OpenDialog): void {
 }
 
 function placeFocus(container: HTMLElement): void {
-  const marked = container.querySelector<HTMLElement>('[data-autofocus]')
+  const marked = container.querySelector<HTMLElement>('[data-autofocus]:not(:disabled)')
   ;(marked ?? tabStops(container)[0] ?? container).focus()
 }
 

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { translateForLanguage } from '../i18n'
 import { DICTS } from './dictionaries'
 import { SUPPORTED_LANGUAGES } from './languages'
+import { SAME_AS_ENGLISH as sameInFrench } from './locales/fr/sameAsEnglish'
 import { SAME_AS_ENGLISH as sameInJapanese } from './locales/ja/sameAsEnglish'
 import { SAME_AS_ENGLISH as sameInChinese } from './locales/zh/sameAsEnglish'
 
@@ -39,6 +40,7 @@ test.each([
 test.each([
   { language: 'zh', same: sameInChinese },
   { language: 'ja', same: sameInJapanese },
+  { language: 'fr', same: sameInFrench },
 ] as const)('no English text stands in "$language" by accident', ({ language, same }) => {
   const english = Object.keys(DICTS.en).filter((key) => DICTS[language][key] === DICTS.en[key])
   expect(english.sort()).toEqual([...same].sort())
