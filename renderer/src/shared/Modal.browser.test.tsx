@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ConfirmDialog } from './ConfirmDialog'
 import { GuidedFlowModal } from './guidedFlow'
+import { InlineEditableValue } from './InlineEditableValue'
 import { setLanguage } from './i18n'
 import { Modal } from './Modal'
 
@@ -122,6 +123,20 @@ describe('a dialog', () => {
     expect(onClose).not.toHaveBeenCalled()
     await userEvent.keyboard('{Escape}')
     expect(onClose).toHaveBeenCalledOnce()
+  })
+
+  test('stays when Escape ends the editing of a name inside', async () => {
+    const onClose = vi.fn()
+    const labels = { ariaLabel: 'name', editLabel: 'edit', saveLabel: 'save', cancelLabel: 'cancel' }
+    const screen = await render(
+      <Modal title="one" onClose={onClose}>
+        <InlineEditableValue value="cube" {...labels} onSave={() => true} />
+      </Modal>,
+    )
+    await screen.getByLabelText('edit').click()
+    await userEvent.keyboard('{Escape}')
+    await expect.element(screen.getByText('cube')).toBeVisible()
+    expect(onClose).not.toHaveBeenCalled()
   })
 
   test.each([

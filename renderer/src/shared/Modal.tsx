@@ -42,7 +42,9 @@ export function Modal({
   useDialogFocus(container, dismissible)
 
   const closeOnEscape = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key === 'Escape' && dismissible && !isComposingKeyboardEvent(event)) onClose()
+    // An editor inside that took the key for itself has prevented its default.
+    if (event.key !== 'Escape' || event.defaultPrevented || isComposingKeyboardEvent(event)) return
+    if (dismissible) onClose()
   })
   useEffect(() => {
     const listener = (event: KeyboardEvent) => closeOnEscape(event)
