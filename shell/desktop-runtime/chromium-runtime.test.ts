@@ -1,11 +1,12 @@
 import { type ChildProcess, execFile, execFileSync, spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { generate } from 'selfsigned'
+import { build } from 'vite'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { WebuiValues } from '../../contract/webui'
 import { findBrowser } from '../../scripts/find-browser.mjs'
@@ -308,4 +309,60 @@ test('a message box answers the keyboard and shows texts as they are', async () 
     answers.push(await answer)
   }
   expect(answers).toEqual([1, 0])
+})
+
+test('a whole application: one instance, no browser left behind, an orderly end, a relaunch', async () => {
+  const home = join(folder, 'application')
+  mkdirSync(home)
+  writeFileSync(join(home, 'package.json'), '{ "type": "module", "version": "2.0.1" }')
+  await build({
+    configFile: false,
+    publicDir: false,
+    logLevel: 'error',
+    build: {
+      ssr: join(import.meta.dirname, 'application.fixture.ts'),
+      outDir: home,
+      emptyOutDir: false,
+      target: 'node20',
+    },
+  })
+  const events = () => readFileSync(join(home, 'events.txt'), { encoding: 'utf8', flag: 'a+' }).trim().split('\n')
+  const start = (word: string) => {
+    const child = spawn(process.execPath, [join(home, 'application.fixture.js'), home, word], {
+      stdio: 'inherit',
+      env: { ...process.env, DISPLAY: '' },
+    })
+    return { child, exited: new Promise((resolve) => child.once('exit', resolve)) }
+  }
+  const patience = { timeout: 15_000 }
+  /** Processes whose command line names this application's folder. */
+  const running = () =>
+    readdirSync('/proc').filter((pid) => {
+      try {
+        return /^\d+$/.test(pid) && readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(home)
+      } catch {
+        return false // It has just ended.
+      }
+    })
+
+  onTestFinished(() => {
+    for (const pid of running()) process.kill(Number(pid), 'SIGKILL')
+  })
+
+  const first = start('first')
+  await expect.poll(events, patience).toContain(`ready first ${first.child.pid}`)
+  expect(await start('second').exited).toBe(3)
+  expect(events()).toContain('second launch second')
+
+  // The next start finds the profile still held by a browser that is about to end.
+  first.child.kill('SIGKILL')
+  const next = start('relaunch')
+  await expect.poll(events, patience).toContain(`ready relaunch ${next.child.pid}`)
+  next.child.kill('SIGTERM')
+  expect(await next.exited).toBe(0)
+  expect(events().slice(3, 8)).toEqual(['before-quit', 'before-quit', 'closed', 'will-quit', 'quit 0'])
+
+  await expect.poll(() => events().at(-1), patience).toMatch(/^ready relaunched/)
+  process.kill(Number(events().at(-1)!.split(' ')[2]), 'SIGTERM')
+  await expect.poll(running, patience).toEqual([])
 })
