@@ -20,10 +20,12 @@ export function BackendStartupBanner({ status }: { status: BackendStartupStatus 
         <p>{t('desktop.backend.failureEyebrow')}</p>
         <h1>{t(starting ? 'desktop.backend.startingTitle' : 'desktop.backend.unavailableTitle')}</h1>
       </div>
-      <p>{t(starting ? 'desktop.backend.startingBody' : 'desktop.backend.failureBody')}</p>
-      <p>{t('desktop.backend.failureRecovery')}</p>
-      {!starting && <p>{t('desktop.backend.dataSafety')}</p>}
-      {!starting && notice && <ErrorNotice error={notice} />}
+      <div className="backend-failure__text">
+        <p>{t(starting ? 'desktop.backend.startingBody' : 'desktop.backend.failureBody')}</p>
+        <p>{t('desktop.backend.failureRecovery')}</p>
+        {!starting && <p>{t('desktop.backend.dataSafety')}</p>}
+        {!starting && notice && <ErrorNotice error={notice} />}
+      </div>
       <div className="backend-failure__actions">
         <ExportDiagnosticsButton />
         {openLog && (

@@ -1,5 +1,6 @@
 import { DatabaseBackup } from 'lucide-react'
 import { useEffect, useId, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { api, describeApiError, subscribeResourceIndexRebuildRequired } from '../shared/api'
 import { Button } from '../shared/Button'
 import { useT } from '../shared/i18n'
@@ -59,7 +60,7 @@ function RecoveryDialog({ busy, error, onRebuild, onSkip }: RecoveryDialogProps)
   const descriptionId = useId()
   const dialog = useRef<HTMLDivElement>(null)
   useDialogFocus(dialog, busy)
-  return (
+  return createPortal(
     <div className="dialog-backdrop index-recovery">
       <div
         ref={dialog}
@@ -93,6 +94,7 @@ function RecoveryDialog({ busy, error, onRebuild, onSkip }: RecoveryDialogProps)
           </Button>
         </footer>
       </div>
-    </div>
+    </div>,
+    document.body,
   )
 }
