@@ -74,7 +74,7 @@ export function createProductUpdateService(options: ServiceOptions) {
 }
 
 export interface UpdaterFacts {
-  updaterExists: boolean
+  components: { updater: boolean; trust: boolean; store: boolean; channel: boolean }
   updaterExecutable: boolean
   spawnErrno: string
   exitStatus: number | null
@@ -86,7 +86,7 @@ export type Verdict = 'ok' | 'binary_missing' | 'binary_blocked' | 'state_error'
 
 /** Speaks of the updater program alone. */
 export function classifyProductDiagnosis(facts: UpdaterFacts): Verdict {
-  if (!facts.updaterExists || facts.spawnErrno === 'ENOENT') return 'binary_missing'
+  if (!facts.components.updater || facts.spawnErrno === 'ENOENT') return 'binary_missing'
   if (!facts.updaterExecutable || facts.spawnErrno === 'EACCES') return 'binary_blocked'
   if (facts.statusOk) return 'ok'
   if (facts.updaterCode) return 'state_error'
@@ -151,12 +151,17 @@ export function createProductUpdate(dependencies: Dependencies) {
       shellContract: dependencies.shellContract,
     })
 
+  function components(): UpdaterFacts['components'] {
+    return {
+      updater: existsSync(updaterBinary()),
+      trust: existsSync(trustFile()),
+      store: Boolean(dependencies.storeRoot()),
+      channel: Boolean(dependencies.productPointerUrl()),
+    }
+  }
+
   function status(): JsonRecord {
-    const missing = [
-      ...(existsSync(updaterBinary()) ? [] : ['updater']),
-      ...(existsSync(trustFile()) ? [] : ['trust']),
-      ...(dependencies.productPointerUrl() ? [] : ['channel']),
-    ]
+    const missing = Object.entries(components()).flatMap(([name, present]) => (present ? [] : [name]))
     if (missing.length === 0) {
       const error = 'Product updates are not supported by this version.'
       return { available: false, checked: true, update_available: false, error }
@@ -176,7 +181,7 @@ export function createProductUpdate(dependencies: Dependencies) {
     throw new Error('Product Update is unavailable in this development build')
   }
 
-  function probe(): Omit<UpdaterFacts, 'updaterExists' | 'updaterExecutable'> {
+  function probe(): Omit<UpdaterFacts, 'components' | 'updaterExecutable'> {
     try {
       service().status()
       return { statusOk: true, spawnErrno: '', exitStatus: null, updaterCode: '' }
@@ -224,7 +229,7 @@ export function createProductUpdate(dependencies: Dependencies) {
 
     diagnoseProductRecovery(): JsonRecord {
       const binary = updaterBinary()
-      const facts = { updaterExists: existsSync(binary), updaterExecutable: isExecutable(binary), ...probe() }
+      const facts = { components: components(), updaterExecutable: isExecutable(binary), ...probe() }
       return {
         checkedAt: new Date().toISOString(),
         packaged,
