@@ -1,5 +1,5 @@
 import { dirname } from 'node:path'
-import { createApplication } from './application'
+import { type Application, createApplication } from './application'
 import { createChromiumRuntime } from './desktop-runtime/chromium-runtime'
 import { createStartUp } from './start-up'
 
@@ -8,7 +8,15 @@ const scriptsFolder = import.meta.dirname
 const applicationFolder = dirname(dirname(scriptsFolder))
 
 const runtime = createChromiumRuntime({ applicationFolder })
-const application = createApplication({ runtime, applicationFolder, scriptsFolder })
+let application: Application
+try {
+  application = createApplication({ runtime, applicationFolder, scriptsFolder })
+} catch (error) {
+  // Most likely its folders cannot be created; without them there is no log that could tell.
+  await runtime.errorBox('Vantorel Robotics', (error as Error).message)
+  process.exit(1)
+}
+
 const { log } = application
 log('main module loaded')
 
