@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { generate } from 'selfsigned'
 import { build } from 'vite'
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, type TestContext, test, vi } from 'vitest'
 import type { WebuiValues } from '../../contract/webui'
 import { findBrowser } from '../../scripts/find-browser.mjs'
 import { type Browser, startBrowser } from './browser-process'
@@ -19,6 +19,8 @@ vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
 
 const folder = mkdtempSync(join(tmpdir(), 'vantorel-runtime-'))
 const programs: ChildProcess[] = []
+/** Long enough for a machine that runs many tests at once. */
+const soon = { timeout: 15_000 }
 
 beforeAll(async () => {
   if (!findBrowser()) throw new Error('These tests need an installed Chromium, Chrome or Edge: run "npm test" once.')
@@ -47,10 +49,10 @@ function writePage(body: string) {
   // Characters that file addresses have to encode.
   const file = join(folder, `page #${pages}? 100% 中.html`)
   writeFileSync(file, `<!doctype html><meta charset="utf-8"><title>Page ${pages}</title><body>${body}`)
-  return { type: 'file' as const, value: file }
+  return { type: 'file' as const, value: file, title: `Page ${pages}` }
 }
 
-async function openWindow(changes: Partial<WindowOptions> = {}) {
+async function openWindow({ onTestFinished }: TestContext, changes: Partial<WindowOptions> = {}) {
   const session = join(folder, `session-${pages}-${Math.random()}`)
   const firstPage = join(folder, 'first.html')
   writeFileSync(firstPage, '<!doctype html><title>First</title>')
@@ -105,8 +107,9 @@ async function openWindow(changes: Partial<WindowOptions> = {}) {
   return { window, inPage, opened, received, newWindows: () => targets, browser: () => started }
 }
 
-test('the bridge is there before any script, frozen, and converts what it sends', async () => {
-  const { window, inPage, received } = await openWindow({
+test.concurrent('the bridge is there before any script, frozen, and converts what it sends', async (context) => {
+  const { expect } = context
+  const { window, inPage, received } = await openWindow(context, {
     onRequest(member, payload) {
       if (member === 'edgeAgentStart') throw Object.assign(new Error('no device'), { code: 7 })
       received.push([member, payload])
@@ -165,11 +168,12 @@ test('the bridge is there before any script, frozen, and converts what it sends'
   })()`)
   window.push('onQuitBlocked', { reason: 'recording', attempt: 1, forceNext: true })
   window.push('onShutdownStarted', undefined)
-  await expect.poll(() => inPage('heard')).toEqual([{ reason: 'recording', attempt: 1, forceNext: true }, 0])
+  await expect.poll(() => inPage('heard'), soon).toEqual([{ reason: 'recording', attempt: 1, forceNext: true }, 0])
 })
 
-test('pages stay in their window, and only documents that the shell loaded get the bridge', async () => {
-  const { window, inPage, opened, newWindows } = await openWindow()
+test.concurrent('pages stay in their window, and only documents that the shell loaded get the bridge', async (context) => {
+  const { expect } = context
+  const { window, inPage, opened, newWindows } = await openWindow(context)
   const page = writePage(`
     <a id="blank" target="_blank" href="https://example.com/blank">x</a>
     <a id="prevented" target="_blank" href="https://example.com/prevented" onclick="event.preventDefault()">x</a>
@@ -181,14 +185,17 @@ test('pages stay in their window, and only documents that the shell loaded get t
   for (const link of ['blank', 'prevented', 'stopped', 'plain']) await inPage(`${link}.click()`)
   for (const place of ['https://example.com/', 'about:blank']) await inPage(`void (location.href = "${place}")`)
   await inPage('location.hash = "/settings"')
-  await expect.poll(() => opened).toEqual(['open', 'blank', 'stopped'].map((name) => `https://example.com/${name}`))
+  await expect
+    .poll(() => opened, soon)
+    .toEqual(['open', 'blank', 'stopped'].map((name) => `https://example.com/${name}`))
   expect(await inPage('[location.href, typeof webui]')).toEqual([`${address}#/settings`, 'object'])
   expect(newWindows()).toBe(0)
 })
 
-test('loads tell how they ended, and a reloaded page reads fresh values', async () => {
+test.concurrent('loads tell how they ended, and a reloaded page reads fresh values', async (context) => {
+  const { expect } = context
   let backendBaseUrl = ' https://127.0.0.1:1 '
-  const { window, inPage } = await openWindow({ bridgeValues: () => ({ backendBaseUrl }) as WebuiValues })
+  const { window, inPage } = await openWindow(context, { bridgeValues: () => ({ backendBaseUrl }) as WebuiValues })
   const failures: LoadFailure[] = []
   const finished: string[] = []
   window.on('load-failed', (failure) => failures.push(failure))
@@ -213,26 +220,30 @@ test('loads tell how they ended, and a reloaded page reads fresh values', async 
   backendBaseUrl = 'https://127.0.0.1:2'
   await window.refreshBridgeValues()
   await inPage('old = true, location.reload()')
-  await expect.poll(() => inPage('[typeof old, webui.backendBaseUrl]')).toEqual(['undefined', 'https://127.0.0.1:2'])
+  await expect
+    .poll(() => inPage('[typeof old, webui.backendBaseUrl]'), soon)
+    .toEqual(['undefined', 'https://127.0.0.1:2'])
 })
 
-test('a self-signed certificate counts only where the shell accepts it', async () => {
+test.concurrent('a self-signed certificate counts only where the shell accepts it', async (context) => {
+  const { expect } = context
   const certificate = await generate([{ name: 'commonName', value: 'localhost' }])
   const server = createServer({ key: certificate.private, cert: certificate.cert }, (_, response) => {
     response.setHeader('Access-Control-Allow-Origin', '*').end('well')
   })
-  onTestFinished(() => void server.close())
+  context.onTestFinished(() => void server.close())
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   const { port } = server.address() as AddressInfo
-  const { window, inPage } = await openWindow({ acceptCertificate: (url) => url.hostname === '127.0.0.1' })
+  const { window, inPage } = await openWindow(context, { acceptCertificate: (url) => url.hostname === '127.0.0.1' })
   await window.load(writePage(''))
   const ask = (host: string) => inPage(`fetch("https://${host}:${port}/").then((r) => r.text(), () => "refused")`)
   expect(await ask('127.0.0.1')).toBe('well')
   expect(await ask('localhost')).toBe('refused')
 })
 
-test('a close is refused as often as the shell wants, whatever ends the page', async () => {
-  const { window, inPage, browser } = await openWindow()
+test.concurrent('a close is refused as often as the shell wants, whatever ends the page', async (context) => {
+  const { expect } = context
+  const { window, inPage, browser } = await openWindow(context)
   let refuse = true
   const asked = vi.fn()
   const gone = vi.fn()
@@ -245,62 +256,68 @@ test('a close is refused as often as the shell wants, whatever ends the page', a
   window.on('renderer-gone', crashed)
   const page = writePage('')
   await window.load(page)
-  const pressClose = () => execFileSync('wmctrl', ['-c', `Page ${pages}`])
+  const pressClose = () => execFileSync('wmctrl', ['-c', page.title])
 
   pressClose()
-  await expect.poll(() => asked.mock.calls.length).toBe(1)
+  await expect.poll(() => asked.mock.calls.length, soon).toBe(1)
   await window.reload()
   pressClose()
-  await expect.poll(() => asked.mock.calls.length).toBe(2)
+  await expect.poll(() => asked.mock.calls.length, soon).toBe(2)
 
   browser().page.tell('Page.crash')
-  await expect.poll(() => crashed.mock.calls.length).toBe(1)
+  await expect.poll(() => crashed.mock.calls.length, soon).toBe(1)
   await window.reload()
   pressClose()
-  await expect.poll(() => asked.mock.calls.length).toBe(3)
+  await expect.poll(() => asked.mock.calls.length, soon).toBe(3)
   expect(await inPage('typeof webui')).toBe('object')
 
   const killed = browser()
   killed.browser.tell('Browser.crash')
   await killed.exited
-  await expect.poll(() => asked.mock.calls.length).toBe(4)
-  await expect.poll(() => browser() !== killed && inPage('typeof webui'), { timeout: 10_000 }).toBe('object')
+  await expect.poll(() => asked.mock.calls.length, soon).toBe(4)
+  await expect.poll(() => browser() !== killed && inPage('typeof webui'), soon).toBe('object')
 
   refuse = false
   pressClose()
-  await expect.poll(() => gone.mock.calls.length).toBe(1)
+  await expect.poll(() => gone.mock.calls.length, soon).toBe(1)
   expect(window.destroyed).toBe(true)
 })
 
-test('a page stuck in its own script is brought back', async () => {
-  const { window, inPage } = await openWindow()
+test.concurrent('a page stuck in its own script is brought back', async (context) => {
+  const { expect } = context
+  const { window, inPage } = await openWindow(context)
   await window.load(writePage('<script>loaded = Date.now()</script>'))
   const before = await inPage('loaded')
   await inPage('void setTimeout(() => { for (;;); })')
   window.interruptAndReload()
-  await expect.poll(() => inPage('loaded')).not.toBe(before)
+  await expect.poll(() => inPage('loaded'), soon).not.toBe(before)
 })
 
-test('the window keeps its least size', async () => {
-  const { window, inPage } = await openWindow()
-  await window.load(writePage(''))
-  execFileSync('wmctrl', ['-r', `Page ${pages}`, '-e', '0,10,10,600,400'])
-  await expect.poll(() => inPage('outerWidth')).toBe(600)
-  await expect.poll(() => inPage('[outerWidth >= 1120, outerHeight >= 760]')).toEqual([true, true])
+test.concurrent('the window keeps its least size', async (context) => {
+  const { expect } = context
+  const { window, inPage } = await openWindow(context)
+  const page = writePage('')
+  await window.load(page)
+  await inPage('widths = [], addEventListener("resize", () => widths.push(outerWidth))')
+  execFileSync('wmctrl', ['-r', page.title, '-e', '0,10,10,600,400'])
+  await expect.poll(() => inPage('widths'), soon).toContain(600)
+  await expect.poll(() => inPage('[outerWidth >= 1120, outerHeight >= 760]'), soon).toEqual([true, true])
 })
 
 test('a message box answers the keyboard and shows texts as they are', async () => {
   const box = {
     type: 'question' as const,
     title: 'Question box',
-    message: '<b>Use this folder?</b>',
+    // As markup it would answer by itself.
+    message: `<img src="x" onerror="document.querySelector('button').click()">`,
     buttons: ['Yes', 'Choose Again'],
     defaultId: 1,
     cancelId: 0,
   }
   const press = async (key: string) => {
     const window = ['search', '--sync', '--onlyvisible', '--name', box.title, 'windowactivate', '--sync']
-    await promisify(execFile)('xdotool', [...window, 'key', key], { timeout: 10_000 })
+    // It fails when any other window closes while it searches.
+    await vi.waitFor(() => promisify(execFile)('xdotool', [...window, 'key', key], { timeout: 10_000 }), soon)
   }
   const answers = []
   for (const key of ['Return', 'Escape']) {
@@ -334,7 +351,6 @@ test('a whole application: one instance, no browser left behind, an orderly end,
     })
     return { child, exited: new Promise((resolve) => child.once('exit', resolve)) }
   }
-  const patience = { timeout: 15_000 }
   /** Processes whose command line names this application's folder. */
   const running = () =>
     readdirSync('/proc').filter((pid) => {
@@ -350,19 +366,19 @@ test('a whole application: one instance, no browser left behind, an orderly end,
   })
 
   const first = start('first')
-  await expect.poll(events, patience).toContain(`ready first ${first.child.pid}`)
+  await expect.poll(events, soon).toContain(`ready first ${first.child.pid}`)
   expect(await start('second').exited).toBe(3)
   expect(events()).toContain('second launch second')
 
   // The next start finds the profile still held by a browser that is about to end.
   first.child.kill('SIGKILL')
   const next = start('relaunch')
-  await expect.poll(events, patience).toContain(`ready relaunch ${next.child.pid}`)
+  await expect.poll(events, soon).toContain(`ready relaunch ${next.child.pid}`)
   next.child.kill('SIGTERM')
   expect(await next.exited).toBe(0)
   expect(events().slice(3, 8)).toEqual(['before-quit', 'before-quit', 'closed', 'will-quit', 'quit 0'])
 
-  await expect.poll(() => events().at(-1), patience).toMatch(/^ready relaunched/)
+  await expect.poll(() => events().at(-1), soon).toMatch(/^ready relaunched/)
   process.kill(Number(events().at(-1)!.split(' ')[2]), 'SIGTERM')
-  await expect.poll(running, patience).toEqual([])
+  await expect.poll(running, soon).toEqual([])
 })
