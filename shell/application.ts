@@ -203,6 +203,7 @@ export function createApplication({
     platform,
     quitGuard,
     mainWindow: currentWindow,
+    windowOpened: () => mainWindow.whenOpened(),
     blockedByDataMove: dataLocation.blocksQuit,
     requestQuit: runtime.quit,
     stopUpdates: productUpdate.stop,

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import type {
   DesktopRuntime,
   LoadFailure,
@@ -12,6 +13,8 @@ import { type FrontendPage, frontendTarget, waitForFrontendServer } from './fron
 const PRODUCT_NAME = 'Vantorel Robotics'
 const MAX_LOAD_RETRIES = 10
 const MAX_CRASH_RELOADS = 2
+/** Longer than a browser takes to open; one that hangs must not hold up a quit. */
+const OPENING_WAIT_MS = 3000
 const ABORTED = -3
 /** Connection refused, and no network: what a server that is not up yet looks like. */
 const RETRIED_FAILURES = [-102, -106]
@@ -47,6 +50,7 @@ export function failureText(error: unknown): string {
 export function createMainWindow(dependencies: Dependencies) {
   const { runtime, page, isQuitting, log } = dependencies
   let mainWindow: ShellWindow | null = null
+  let opening: Promise<unknown> = Promise.resolve()
 
   const living = () => (mainWindow && !mainWindow.destroyed ? mainWindow : null)
 
@@ -146,7 +150,7 @@ export function createMainWindow(dependencies: Dependencies) {
 
   async function open({ deferFrontendLoad = false } = {}): Promise<ShellWindow> {
     const namespace = dependencies.distributionNamespace()
-    const window = await runtime.openWindow({
+    const opened = runtime.openWindow({
       width: 1440,
       height: 960,
       minWidth: 1120,
@@ -156,6 +160,8 @@ export function createMainWindow(dependencies: Dependencies) {
       icon: dependencies.icon,
       ...dependencies.bridge,
     })
+    opening = opened.catch(() => {}) // Whoever opens it hears of the failure.
+    const window = await opened
     window.on('load-started', () => log('main window started loading frontend'))
     window.on('load-finished', () => log('main window finished loading frontend'))
     window.on('console', (level, message, source, line) =>
@@ -181,6 +187,10 @@ export function createMainWindow(dependencies: Dependencies) {
   return {
     current: living,
     open,
+    /** A quit that came before the window was there would leave its browser behind. */
+    async whenOpened() {
+      await Promise.race([opening, pause(OPENING_WAIT_MS, undefined, { ref: false })])
+    },
     loadFrontend,
     showStartupProgress,
 

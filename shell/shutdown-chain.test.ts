@@ -24,6 +24,7 @@ async function openWorkbench({ platform = 'linux', failing = '' } = {}) {
     platform,
     quitGuard,
     mainWindow,
+    windowOpened: async () => {},
     blockedByDataMove: () => false,
     requestQuit: runtime.quit,
     stopUpdates: () => step('updates'),

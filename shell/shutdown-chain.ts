@@ -5,6 +5,7 @@ interface Dependencies {
   platform: string
   quitGuard: QuitGuardService
   mainWindow: () => ShellWindow | null
+  windowOpened: () => Promise<void>
   /** True when a running data-folder move refused the event. */
   blockedByDataMove: (event: Preventable) => boolean
   requestQuit: () => void
@@ -40,6 +41,7 @@ export function createShutdownChain(dependencies: Dependencies) {
       await attempt(dependencies.stopBackend, 'graceful sidecar shutdown failed')
       await attempt(dependencies.stopEdgeAgent, 'edge-agent shutdown failed')
       await dependencies.flushAnalytics()
+      await dependencies.windowOpened()
       stage = 'complete'
       log('Runtime bootstrap and backend shutdown complete; proceeding with app quit')
       dependencies.requestQuit()

@@ -178,9 +178,13 @@ export function createStartUp(application: Application) {
       try {
         await readyPhase()
       } catch (error) {
-        log(`startup failed: ${traceOf(error)}`)
-        // Whoever closed the window while it was loading needs no error box.
-        if (!shutdown.isQuitting()) return await mainWindow.showStartupFailure(failureText(error))
+        if (shutdown.isQuitting()) {
+          // Whoever closed the window while it was loading needs no error box.
+          log(`startup ended by the quit: ${failureText(error)}`)
+        } else {
+          log(`startup failed: ${traceOf(error)}`)
+          return await mainWindow.showStartupFailure(failureText(error))
+        }
       } finally {
         started = true
       }
