@@ -48,13 +48,19 @@ export interface ApplicationOptions {
   /** The world that the simulated backend begins with. */
   scenario?: string
   environment?: Record<string, string>
+  /** Started in place of the built shell, in the project's folder. */
+  command?: [string, ...string[]]
 }
 
 /**
  * The built workbench in folders of its own and on a free port. `await using` ends whatever is left of it, so that a
  * failed test leaves no process behind.
  */
-export async function createApplication({ scenario = 'established', environment = {} }: ApplicationOptions = {}) {
+export async function createApplication({
+  scenario = 'established',
+  environment = {},
+  command: [program, ...args] = [process.execPath, join(root, 'dist/shell/main.js')],
+}: ApplicationOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'vr-'))
   const port = await freePort()
   let shell: ChildProcess | null = null
@@ -76,7 +82,8 @@ export async function createApplication({ scenario = 'established', environment 
     const { DISPLAY: _, WAYLAND_DISPLAY: __, ...inherited } = process.env
     const session = join(folder, 'd', 'Vantorel Robotics', 'session', 'DevToolsActivePort')
     rmSync(session, { force: true })
-    shell = spawn(process.execPath, [join(root, 'dist/shell/main.js')], {
+    shell = spawn(program, args, {
+      cwd: root,
       env: {
         ...inherited,
         XDG_CONFIG_HOME: join(folder, 'c'),
@@ -154,7 +161,7 @@ export async function createApplication({ scenario = 'established', environment 
         }
         return left.length === 0
       })
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+      rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 })
     },
   }
 }

@@ -1,0 +1,10 @@
+import { join } from 'node:path'
+import { build } from './build.mjs'
+import { root, setUp } from './setup.mjs'
+
+setUp()
+await build()
+const { runnerImport } = await import('vite')
+const { module } = await runnerImport(join(root, 'tests/bench.ts'))
+await module.bench()
+process.exit(0)

@@ -1,0 +1,183 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { gzipSync } from 'node:zlib'
+import { chromium, type Page } from 'playwright'
+import { findBrowser } from '../scripts/find-browser.mjs'
+import { createApplication, eventually, untilReady } from './application'
+
+const root = join(import.meta.dirname, '..')
+const ROUNDS = 5
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
+
+/** Milliseconds until a browser in app mode, with none of our programs around it, has loaded the start-up page. */
+async function bareWindow() {
+  const profile = mkdtempSync(join(tmpdir(), 'vr-'))
+  const started = Date.now()
+  const browser = spawn(
+    findBrowser()!,
+    [
+      `--user-data-dir=${profile}`,
+      `--app=${pathToFileURL(join(root, 'dist/shell/pages/startup.html')).href}`,
+      '--remote-debugging-port=0',
+      '--no-first-run',
+      '--no-default-browser-check',
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+      '--disable-extensions',
+      '--ozone-platform=headless',
+      '--disable-gpu',
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ],
+    { stdio: 'ignore' },
+  )
+  const port = await eventually('the bare window', () => {
+    try {
+      return readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n')[0] || null
+    } catch {
+      return null // Written once the browser listens.
+    }
+  })
+  const attached = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const page = await eventually('its page', () => attached.contexts()[0]?.pages()[0] ?? null)
+  const loaded = await eventually('its load', () =>
+    page.evaluate(() => {
+      const [{ loadEventEnd }] = performance.getEntriesByType('navigation') as [PerformanceNavigationTiming]
+      return loadEventEnd > 0 && performance.timeOrigin + loadEventEnd
+    }),
+  )
+  const exited = new Promise((resolve) => browser.once('exit', resolve))
+  await (await attached.newBrowserCDPSession()).send('Browser.close')
+  await exited
+  // Helpers of the browser outlive it for a moment and still write.
+  await rm(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+  return loaded - started
+}
+
+/** The moment in the newest run at which the main log first says this. */
+function logged(log: string, message: string) {
+  const run = log.slice(log.lastIndexOf('main module loaded'))
+  const line = run.split('\n').find((text) => text.includes(message))
+  return Date.parse(line!.slice(1, 25))
+}
+
+const usableScreen = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const look = () =>
+          document.querySelector('.page:not([inert]) .page__screen')
+            ? resolve(performance.timeOrigin + performance.now())
+            : requestAnimationFrame(look)
+        look()
+      }),
+  )
+
+const changeOfScreen = (page: Page, hash: string) =>
+  page.evaluate((target) => {
+    const shown = document.querySelector('.page__screen')
+    const started = performance.now()
+    location.hash = target
+    return new Promise<number>((resolve) => {
+      const look = () =>
+        document.querySelector('.page__screen') === shown
+          ? requestAnimationFrame(look)
+          : requestAnimationFrame(() => resolve(performance.now() - started))
+      look()
+    })
+  }, hash)
+
+const bridgeAnswer = (page: Page) =>
+  page.evaluate(async () => {
+    const times: number[] = []
+    for (let round = 0; round < 1000; round++) {
+      const started = performance.now()
+      await window.webui?.getBackendStartupStatus?.()
+      times.push(performance.now() - started)
+    }
+    return times.sort((a, b) => a - b)[500]!
+  })
+
+/** Memory that is this process's own, in megabytes, and the processor time that it has used, in seconds. */
+function use(pid: number) {
+  const memory = /^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))
+  const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]!.split(' ')
+  return { megabytes: Number(memory?.[1]) / 1024, seconds: (Number(fields[11]) + Number(fields[12])) / 100 }
+}
+
+async function measureApplication(application: Awaited<ReturnType<typeof createApplication>>) {
+  const startUps: number[] = []
+  const usable: number[] = []
+  for (let round = 1; ; round++) {
+    const started = Date.now()
+    const run = application.start()
+    const page = await run.window()
+    await untilReady(page)
+    const shown = await usableScreen(page)
+    const log = application.mainLog()
+    startUps.push(logged(log, 'main window finished loading frontend') - started)
+    usable.push(shown - logged(log, 'backend health check succeeded'))
+    const shell = application.processes().find(({ command }) => command === 'node scripts/start.mjs')!
+    if (round < ROUNDS) {
+      process.kill(shell.pid, 'SIGTERM')
+      await run.exited
+      continue
+    }
+    const changes: number[] = []
+    for (const hash of ['#/project', '#/settings', '#/overview', '#/project', '#/settings']) {
+      changes.push(await changeOfScreen(page, hash))
+    }
+    const bridge = await bridgeAnswer(page)
+    const before = use(shell.pid)
+    const SECONDS_AT_REST = 20
+    await new Promise((resolve) => setTimeout(resolve, SECONDS_AT_REST * 1000))
+    const after = use(shell.pid)
+    return {
+      startUp: median(startUps),
+      usable: median(usable),
+      change: median(changes),
+      bridge,
+      memory: after.megabytes,
+      load: ((after.seconds - before.seconds) / SECONDS_AT_REST) * 100,
+    }
+  }
+}
+
+function pageScript() {
+  const assets = join(root, 'dist/renderer/assets')
+  const scripts = readdirSync(assets).filter((name) => name.endsWith('.js'))
+  return scripts.reduce((sum, name) => sum + gzipSync(readFileSync(join(assets, name))).length, 0) / 1000
+}
+
+/** Prints each figure beside its bound; the bare window is measured in the same run, because machines differ. */
+export async function bench() {
+  const windows: number[] = []
+  for (let round = 0; round < ROUNDS; round++) windows.push(await bareWindow())
+  const bare = median(windows)
+  const application = await createApplication({ command: ['npm', 'start'] })
+  const measured = await measureApplication(application).finally(() => application[Symbol.asyncDispose]())
+  const rows: [string, number, number, string][] = [
+    ['npm start to the start-up page', measured.startUp, bare * 1.3, 'ms'],
+    ['backend healthy to a usable screen', measured.usable, 300, 'ms'],
+    ['change of screen', measured.change, 50, 'ms'],
+    ['bridge request and answer', measured.bridge, 1, 'ms'],
+    ['page script, compressed', pageScript(), 450, 'KB'],
+    ['shell at rest, memory', measured.memory, 80, 'MB'],
+    ['shell at rest, one core', measured.load, 0.5, '%'],
+  ]
+  const figure = (value: number) => value.toFixed(value < 10 ? 2 : 0)
+  console.log(
+    `A bare browser window loads the start-up page in ${figure(bare)} ms; 1.3 times that is the first bound.\n`,
+  )
+  for (const [name, value, bound, unit] of rows) {
+    const verdict = value <= bound ? 'held' : 'MISSED'
+    console.log(
+      `${name.padEnd(38)}${figure(value).padStart(7)} ${unit.padEnd(3)} of ${figure(bound).padStart(5)}  ${verdict}`,
+    )
+  }
+}
