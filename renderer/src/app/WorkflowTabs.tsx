@@ -1,4 +1,3 @@
-import { ChevronLeft } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import { api } from '../shared/api'
 import { useT } from '../shared/i18n'
@@ -58,7 +57,6 @@ export function WorkflowTabs({ activeRoute }: { activeRoute: RouteId }) {
         })}
       </div>
       <a className="workflow-bar__back" href="#/project">
-        <ChevronLeft aria-hidden />
         {t('topbar.backToProjects')}
       </a>
     </div>

@@ -1,0 +1,265 @@
+import { StrictMode } from 'react'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { App } from './App'
+import {
+  ACTIVE_TASK_RELEASE_REQUIRED,
+  type ActiveTaskStopResult,
+  completePendingActiveTaskNavigation,
+  useActiveTaskNavigationGuard,
+} from './shared/activeTaskNavigation'
+import { setLanguage } from './shared/i18n'
+import { dismissToast } from './shared/toast'
+import './styles/tokens.css'
+import './styles/base.css'
+import './styles/components.css'
+import './styles/frame.css'
+
+const READY = { ready: true, managed: true }
+const EXITED = { ready: false, managed: true, phase: 'backend-exited', error: 'backend exited', logPath: '/log' }
+
+/** What the shell would push. */
+const push = { status: (_: unknown) => {}, quitBlocked: (_: unknown) => {}, shutdown: () => {} }
+let requests: string[] = []
+let answers: Record<string, unknown> = {}
+
+/** Puts a shell and a backend around the page. */
+function connect(status: unknown, bridge: object = {}) {
+  const subscription = (name: keyof typeof push) => (callback: () => void) => {
+    push[name] = callback
+    return () => {}
+  }
+  vi.stubGlobal('webui', {
+    appMode: 'desktop',
+    backendBaseUrl: 'https://backend.example',
+    getBackendStartupStatus: async () => status,
+    onBackendStartupStatusChanged: subscription('status'),
+    onQuitBlocked: subscription('quitBlocked'),
+    onShutdownStarted: subscription('shutdown'),
+    ...bridge,
+  })
+}
+
+async function open(hash: string, task?: RunningTaskProps) {
+  window.location.hash = hash
+  await render(
+    <StrictMode>
+      <App />
+      {task && <RunningTask {...task} />}
+    </StrictMode>,
+  )
+}
+
+interface RunningTaskProps {
+  stop: () => Promise<ActiveTaskStopResult>
+}
+
+/** Stands in for a screen whose task holds the arms. */
+function RunningTask({ stop }: RunningTaskProps) {
+  useActiveTaskNavigationGuard({ active: true, reason: 'recording', stop })
+  return null
+}
+
+beforeEach(async () => {
+  await page.viewport(1120, 760)
+  setLanguage('en')
+  requests = []
+  answers = {
+    '/api/version': { app_version: 'v2.4.1' },
+    '/api/preferences': { language: 'en', language_configured: true },
+    '/api/cloud/auth/me': { authenticated: false, user: null },
+    '/api/projects/active': { project_type: 'ai_training' },
+  }
+  vi.spyOn(window, 'fetch').mockImplementation(async (input, init) => {
+    const { pathname } = new URL(String(input))
+    requests.push(`${init?.method ?? 'GET'} ${pathname}`)
+    const result = answers[pathname]
+    if (result === undefined) throw new TypeError(`nobody answers ${pathname}`)
+    return Response.json({ code: 200, msg: 'success', result, detail: null })
+  })
+})
+
+afterEach(() => {
+  dismissToast()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+const heading = (name: string) => page.getByRole('heading', { name })
+const button = (name: string) => page.getByRole('button', { name })
+
+describe('the backend', () => {
+  test('dies, is restarted once however often one presses, and returns to one fresh screen', async () => {
+    let finishRestart = (_: unknown) => {}
+    const restartBackendSidecar = vi.fn(() => new Promise((resolve) => (finishRestart = resolve)))
+    connect(READY, { restartBackendSidecar })
+    await open('#/device')
+    await expect.element(heading('Device Setup')).toBeVisible()
+    const firstScreen = heading('Device Setup').element()
+
+    push.status(EXITED)
+    await expect.element(heading('Backend unavailable')).toBeVisible()
+    expect(firstScreen.isConnected).toBe(false)
+    expect(document.activeElement?.textContent).toContain('Backend unavailable')
+
+    const restart = button('Restart local service')
+    await restart.click()
+    await expect.element(button('Restarting local service…')).toBeDisabled()
+    expect(restartBackendSidecar).toHaveBeenCalledOnce()
+
+    requests = []
+    const screens: Node[] = []
+    const watch = new MutationObserver((changes) => {
+      for (const { addedNodes } of changes) screens.push(...addedNodes)
+    })
+    watch.observe(document.getElementById('main-content')!, { childList: true })
+    finishRestart({ ok: true })
+    push.status({ ...EXITED, starting: true, phase: 'manual-restart' })
+    push.status(READY)
+    push.status(READY)
+    await expect.element(heading('Device Setup')).toBeVisible()
+    await expect.element(heading('Backend unavailable')).not.toBeInTheDocument()
+    watch.disconnect()
+    expect(screens).toHaveLength(1)
+    expect(requests).toEqual([...new Set(requests)])
+  })
+
+  test('is waited for: nothing asks it before it is ready', async () => {
+    connect({ managed: true, starting: true, phase: 'extract-runtime', progress: 20 })
+    await open('#/settings')
+    await expect.element(page.getByRole('alertdialog', { name: 'Extracting the local Runtime' })).toBeVisible()
+    await expect.element(page.getByRole('progressbar')).toHaveAttribute('aria-valuenow', '20')
+    await expect.element(heading('Settings')).not.toBeInTheDocument()
+    expect(requests).toEqual([])
+    push.status(READY)
+    await expect.element(heading('Settings')).toBeVisible()
+  })
+
+  test('could not be restarted: the operator is told and may try again', async () => {
+    connect(EXITED, { restartBackendSidecar: async () => ({ ok: false }) })
+    await open('#/overview')
+    await button('Restart local service').click()
+    await expect.element(page.getByText('The local service could not be restarted.')).toBeVisible()
+    await expect.element(button('Restart local service')).toBeEnabled()
+  })
+
+  test.each([
+    { answer: { ok: true, path: '/tmp/startup.zip' }, told: 'Startup diagnostics exported: /tmp/startup.zip' },
+    { answer: { ok: false, canceled: true }, told: 'Startup diagnostics export canceled' },
+    { answer: { ok: true }, told: 'Startup diagnostics could not be exported.' },
+  ])('diagnostics answered with $answer', async ({ answer, told }) => {
+    connect(EXITED, { exportStartupDiagnostics: async () => answer })
+    await open('#/overview')
+    await button('Export startup diagnostics').click()
+    await expect.element(page.getByText(told)).toBeVisible()
+  })
+})
+
+describe('a running task', () => {
+  const dialog = page.getByRole('dialog', { name: 'Leave this page?' })
+  const leave = button('Stop and leave')
+
+  const WAYS_OUT = [
+    { way: 'a tab', go: () => page.getByRole('tab', { name: 'Run' }).click() },
+    { way: 'a link', go: () => page.getByRole('link', { name: 'Settings' }).click() },
+    { way: 'the arrow keys', go: () => userEvent.type(page.getByRole('tab', { name: 'Datasets' }), '{ArrowRight}') },
+    { way: 'a typed address', go: () => window.location.assign('#/run') },
+    { way: 'Back', go: () => window.history.back() },
+  ]
+
+  test.each(WAYS_OUT)('is not left by $way unless it stops', async ({ go }) => {
+    connect(READY)
+    window.location.hash = '#/models'
+    let result: ActiveTaskStopResult = false
+    const stop = vi.fn(async () => result)
+    await open('#/data', { stop })
+    await expect.element(heading('Datasets')).toBeVisible()
+
+    await go()
+    await expect.element(dialog).toBeVisible()
+    expect(window.location.hash).toBe('#/data')
+    expect(stop).not.toHaveBeenCalled()
+
+    await leave.click()
+    await expect.element(page.getByText('The task could not be stopped safely.')).toBeVisible()
+    await expect.element(heading('Datasets')).toBeInTheDocument()
+    expect(window.location.hash).toBe('#/data')
+
+    result = true
+    await leave.click()
+    await expect.element(heading('Datasets')).not.toBeInTheDocument()
+    await expect.element(dialog).not.toBeInTheDocument()
+    expect(window.location.hash).not.toBe('#/data')
+  })
+
+  test('goes on when the operator stays', async () => {
+    connect(READY)
+    const stop = vi.fn(async () => true)
+    await open('#/data', { stop })
+    await page.getByRole('link', { name: 'Settings' }).click()
+    await userEvent.keyboard('{Escape}')
+    await expect.element(dialog).not.toBeInTheDocument()
+    await expect.element(heading('Datasets')).toBeVisible()
+    expect(stop).not.toHaveBeenCalled()
+  })
+
+  test('that ends with the arm held is left only after its release', async () => {
+    connect(READY)
+    await open('#/data', { stop: async () => ACTIVE_TASK_RELEASE_REQUIRED })
+    expect(completePendingActiveTaskNavigation()).toBe(false)
+    await page.getByRole('link', { name: 'Settings' }).click()
+    await leave.click()
+    await expect.element(dialog).not.toBeInTheDocument()
+    await page.getByRole('link', { name: 'Home' }).click()
+    await expect.element(dialog).not.toBeInTheDocument()
+    expect(window.location.hash).toBe('#/data')
+    expect(completePendingActiveTaskNavigation()).toBe(true)
+    await expect.element(heading('Settings')).toBeVisible()
+  })
+})
+
+test('the steps are those of the active project, and a step that it lacks leads to its overview', async () => {
+  connect(READY)
+  answers['/api/projects/active'] = { project_type: 'action_playback' }
+  await open('#/models')
+  await expect.element(page.getByRole('tab', { name: 'Action playback' })).toBeVisible()
+  await expect.element(page.getByRole('tab', { name: 'Train' })).not.toBeInTheDocument()
+  await expect.element(page.getByRole('tab', { name: 'Overview' })).toHaveAttribute('aria-selected', 'true')
+})
+
+test('the skip link leads past the top bar without leaving the screen', async () => {
+  connect(READY)
+  await open('#/settings')
+  await expect.element(heading('Settings')).toBeVisible()
+  page.getByRole('link', { name: 'Skip to main content' }).element().focus()
+  await userEvent.keyboard('{Enter}')
+  expect(document.activeElement?.id).toBe('main-content')
+  expect(window.location.hash).toBe('#/settings')
+})
+
+describe('quitting', () => {
+  test('is refused with a toast, or with a dialog that stays while data moves', async () => {
+    connect(READY)
+    await open('#/overview')
+    push.quitBlocked('recording')
+    await expect.element(page.getByText('Quit again to force close.')).toBeVisible()
+    push.quitBlocked({ reason: ' data_migration ' })
+    const dialog = page.getByRole('dialog', { name: 'Moving data' })
+    await expect.element(dialog).toBeVisible()
+    await userEvent.keyboard('{Escape}')
+    await expect.element(dialog).toBeVisible()
+    await button('Close').last().click()
+    await expect.element(dialog).not.toBeInTheDocument()
+  })
+
+  test('covers the page until the end', async () => {
+    connect(READY)
+    await open('#/overview')
+    push.shutdown()
+    const mask = page.getByRole('alertdialog', { name: 'Cleaning up the runtime' })
+    await expect.element(mask).toBeVisible()
+    push.status(READY)
+    await expect.element(mask).toBeVisible()
+  })
+})
