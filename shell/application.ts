@@ -23,6 +23,7 @@ import { createProductUpdate } from './product-update'
 import { createQuitGuard } from './quit-guard'
 import { createRecordingKeepAwake } from './recording-keep-awake'
 import { createRecordingNativeControl } from './recording-native-control'
+import { createRemoteService } from './remote-service'
 import { createManagedSidecarEnv } from './runtime-env'
 import { createRuntimePreparation } from './runtime-preparation'
 import { createShutdownChain } from './shutdown-chain'
@@ -167,25 +168,34 @@ export function createApplication({
     log,
   })
 
+  const userDataRoot = () => layout().userDataRoot
+  const edgeAgentConfiguration = createEdgeAgentConfiguration({
+    packaged,
+    resourcesPath,
+    applicationFolder,
+    userDataRoot,
+    backendPayloadRoot: payload.resolvePackagedSidecarPath,
+    env,
+    log,
+  })
   const edgeAgent = createEdgeAgentSupervisor({
     packaged,
     resourcesPath,
     applicationFolder,
-    userDataRoot: () => layout().userDataRoot,
-    configuration: createEdgeAgentConfiguration({
-      packaged,
-      resourcesPath,
-      applicationFolder,
-      userDataRoot: () => layout().userDataRoot,
-      backendPayloadRoot: payload.resolvePackagedSidecarPath,
-      env,
-      log,
-    }),
+    userDataRoot,
+    configuration: edgeAgentConfiguration,
     env,
     platform,
     isQuitting,
     portOwnerPids: (host, port) => ports.backendPortOwnerPids(host, port, mainLogPath()),
     processCommand: ports.processCommand,
+    log,
+  })
+  const remoteService = createRemoteService({
+    edgeAgent,
+    configuration: edgeAgentConfiguration,
+    userDataRoot,
+    backendBaseUrl: () => backend.sidecarBaseUrl,
     log,
   })
 
@@ -257,7 +267,6 @@ export function createApplication({
     log,
   })
 
-  const remoteServiceUnavailable = () => ({ ok: false, reason: 'remote_service_unavailable' }) as const
   const requests: WebuiHandlers = {
     getBackendStartupStatus: status.rendererBackendStatus,
     restartBackendSidecar: backend.restartBackendFromRenderer,
@@ -266,10 +275,7 @@ export function createApplication({
     exportStartupDiagnostics: support.exportStartupDiagnostics,
     restartDesktopApp: support.restartDesktopApp,
     revealDesktopLog: support.revealDesktopLog,
-    edgeAgentIdentity: () => ({ runMode: '', remoteEnabled: false, pairingCode: '', phase: '', deviceId: '' }),
-    edgeAgentStart: remoteServiceUnavailable,
-    edgeAgentStop: remoteServiceUnavailable,
-    edgeAgentRefreshIdentity: remoteServiceUnavailable,
+    ...remoteService,
     openExternalUrl: externalNavigation.open,
     setQuitGuard: quitGuard.set,
     getDesktopUpdateStatus: desktopUpdate.getDesktopUpdateStatus,

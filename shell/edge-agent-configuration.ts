@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { writePrivateFile } from './private-file'
 
 interface Dependencies {
   packaged: boolean
@@ -21,7 +22,7 @@ const ALPHABET = '0123456789abcdefghijklmnopqrstuvwxyz'
 const randomText = (length: number) => Array.from({ length }, () => ALPHABET[randomInt(ALPHABET.length)]).join('')
 
 /** The configuration text with the keys that it lacks; a key that is there keeps its value. */
-export function withIdentityKeys(text: string, deviceSecret: string): string {
+function withIdentityKeys(text: string, deviceSecret: string): string {
   const lines = (text.endsWith('\n') ? text : `${text}\n`).split('\n')
   const keys = [
     ['runMode', 'auto'],
@@ -81,11 +82,7 @@ export function createEdgeAgentConfiguration(dependencies: Dependencies) {
         const text = readFileSync(source, 'utf8')
         const seeded = withIdentityKeys(text, setting('WEBUI_EDGE_DEVICE_SECRET'))
         if (source !== configPath || seeded !== text) {
-          mkdirSync(configFolder, { recursive: true })
-          // Renamed into place: a read-only template leaves no read-only copy, and a full disk no half file.
-          const temporary = `${configPath}.${process.pid}.tmp`
-          writeFileSync(temporary, seeded, { mode: 0o600 })
-          renameSync(temporary, configPath)
+          writePrivateFile(configPath, seeded)
         }
         return { ok: true, configPath }
       } catch (error) {

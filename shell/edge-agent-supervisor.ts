@@ -214,19 +214,20 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
     return env.WEBUI_EDGE_BASE_URL || (dependencies.healthBaseUrl ?? DEFAULT_BASE_URL)
   }
 
-  function kill(pid: number) {
+  /** False when there is none, or it is not ours to end. */
+  async function endUnresponsive(): Promise<boolean> {
+    const pid = child?.pid ?? (await strayAgentPid())
     try {
-      process.kill(pid, 'SIGKILL')
+      return pid ? process.kill(pid, 'SIGKILL') : false
     } catch {
-      // It has gone by itself, which is as good.
+      return false
     }
   }
 
   async function replaceDeadlockedAgent() {
     log('edge-agent: watchdog confirmed a deadlocked agent (health ok, status hung twice) — SIGKILL and respawn')
     try {
-      const pid = child?.pid ?? (await strayAgentPid())
-      if (pid) kill(pid)
+      await endUnresponsive()
       await pause(1000)
       await ensure()
       log('edge-agent: watchdog respawn complete')
@@ -255,7 +256,11 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
   }
 
   return {
+    /** Where the agent answers. */
+    baseUrl,
     ensure,
+    /** Ends an agent that hangs, whoever started it. */
+    endUnresponsive,
     getPid: () => child?.pid ?? null,
 
     /** Seeds the configuration first; an agent that lacks it says so itself. */
@@ -284,3 +289,5 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
     },
   }
 }
+
+export type EdgeAgentSupervisor = ReturnType<typeof createEdgeAgentSupervisor>
