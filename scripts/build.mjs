@@ -51,6 +51,10 @@ export async function build({ page = true } = {}) {
     buildPart('programs', 'vite.node.config.ts', () => {
       cpSync(join(root, 'shell/pages'), join(root, 'dist/shell/pages'), { recursive: true })
       cpSync(join(root, 'shell/send-virtual-key.ps1'), join(root, 'dist/shell/send-virtual-key.ps1'))
+      const [agent, ownAgent] = ['simulator', 'dist'].map((folder) => join(root, folder, 'edge-agent'))
+      cpSync(join(agent, 'edge_agent'), join(ownAgent, 'edge_agent'))
+      // The shell has written this installation's identity into the copy.
+      cpSync(join(agent, 'config'), join(ownAgent, 'config'), { recursive: true, force: false })
     }),
   ])
 }

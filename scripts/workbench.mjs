@@ -41,6 +41,7 @@ export async function runWorkbench(settings = {}) {
   if (!env.WEBUI_DESKTOP_SIDECAR_ROOT && !env.WEBUI_DESKTOP_RUNTIME_PYTHON) {
     env.WEBUI_DESKTOP_RUNTIME_PYTHON = join(root, 'simulator/runtime/bin/python')
     env.WEBUI_DESKTOP_BACKEND_REPO_ROOT ??= join(root, 'simulator')
+    env.WEBUI_EDGE_AGENT_ROOT ??= join(root, 'dist/edge-agent')
   }
   if (process.platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) {
     console.log('There is no display: the window runs headless. End it with Ctrl+C.')
