@@ -4,6 +4,7 @@ import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { generate } from 'selfsigned'
 import { build } from 'vite'
@@ -210,7 +211,7 @@ test.concurrent('loads tell how they ended, and a reloaded page reads fresh valu
   const page = writePage('')
   const replaced = window.load(page)
   await Promise.all([
-    expect(replaced).rejects.toMatchObject({ code: -3 }),
+    expect(replaced).rejects.toMatchObject({ code: -3, url: pathToFileURL(page.value).href }),
     window.load({ ...page, query: { error: 'a b&c' } }),
   ])
   expect(await inPage('new URLSearchParams(location.search).get("error")')).toBe('a b&c')

@@ -37,7 +37,7 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
   let shown = ''
   let url = ''
   let unreachable = ''
-  let waiting: { finish(failure?: LoadFailure): void } | null = null
+  let waiting: { address: string; finish(failure?: LoadFailure): void } | null = null
   let asksToLeave = false
 
   function settle(failure?: LoadFailure) {
@@ -53,21 +53,21 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
   }
 
   /** Waits for the load event of what `begin` starts; a load that is replaced before counts as aborted. */
-  function waitForLoad(begin: () => Promise<unknown>) {
+  function waitForLoad(address: string, begin: () => Promise<unknown>) {
     abandon()
     current = ''
     return new Promise<void>((resolve, reject) => {
-      const load = { finish: (failure?: LoadFailure) => (failure ? reject(failure) : resolve()) }
+      const load = { address, finish: (failure?: LoadFailure) => (failure ? reject(failure) : resolve()) }
       waiting = load
       begin().catch((error) => {
-        if (waiting === load) fail(String(error), url)
+        if (waiting === load) fail(String(error), address)
       })
     })
   }
 
   /** The load under way will not end: another one replaces it, its page crashed, or its browser ended. */
   function abandon() {
-    if (waiting) fail('ERR_ABORTED', url)
+    if (waiting) fail('ERR_ABORTED', waiting.address)
   }
 
   page.on('Page.frameStartedNavigating', ({ frameId, loaderId, navigationType }) => {
@@ -113,7 +113,7 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
       const document = withoutFragment(address.href)
       await prepare(document)
       chosen = document
-      await waitForLoad(async () => {
+      await waitForLoad(address.href, async () => {
         const { errorText, loaderId } = await page.send('Page.navigate', { url: address.href })
         // Any other failure brings an error page, and counts when that one is there.
         if (errorText?.includes('ERR_ABORTED')) throw new Error(errorText)
@@ -121,7 +121,7 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
         if (!loaderId) await page.send('Page.reload')
       })
     },
-    reload: () => waitForLoad(() => page.send('Page.reload')),
+    reload: () => waitForLoad(unreachable || url, () => page.send('Page.reload')),
     abandon,
     /** Whether the page is asked to leave because another load begins, and not because the window closes. */
     takeLeaveForLoad() {
