@@ -3,7 +3,7 @@ export const desktop = {
   'desktop.backend.component.ai-runtime': 'environnement IA',
   'desktop.backend.component.data-runtime': 'environnement de données',
   'desktop.backend.component.datasets': 'environnement des jeux de données',
-  'desktop.backend.component.dynamics': 'environnement dynamique',
+  'desktop.backend.component.dynamics': 'environnement de calcul dynamique',
   'desktop.backend.component.inference-client': 'client d’inférence',
   'desktop.backend.component.inference-service': 'service d’inférence',
   'desktop.backend.component.local-inference': 'inférence locale',
@@ -25,7 +25,7 @@ export const desktop = {
   'desktop.backend.exportingDiagnostics': 'Exportation…',
   'desktop.backend.failureBody':
     'Le service local n’a pas démarré comme prévu. Réessayez ou, si le problème persiste, exportez le diagnostic.',
-  'desktop.backend.failureEyebrow': 'Reprise du démarrage',
+  'desktop.backend.failureEyebrow': 'Dépannage du démarrage',
   'desktop.backend.failureRecovery': 'Consultez les détails de l’erreur, puis redémarrez le service',
   'desktop.backend.maskElapsed': 'Temps écoulé : {elapsed}',
   'desktop.backend.maskHint': 'L’espace de travail s’ouvrira automatiquement. Inutile d’actualiser.',

@@ -127,7 +127,7 @@ export const device = {
   'device.calibration.preflightSoPose':
     'Une fois les deux bras immobiles en position médiane, cliquez sur « Démarrer la calibration » ci-dessous.',
   'device.calibration.preflightSoPower':
-    'Vérifiez que les deux bras sont sous tension et ne portent aucune charge, et qu’il n’y a ni personne ni obstacle dans la zone de mouvement.',
+    'Retirez toute charge des deux bras et vérifiez qu’il n’y a ni personne ni obstacle dans la zone de mouvement.',
   'device.calibration.preflightSoTitle': 'Avant la calibration : position médiane',
   'device.calibration.productHintK330':
     'Ramenez les deux bras à la position initiale illustrée à gauche, puis effectuez la calibration pas à pas.',
@@ -161,7 +161,7 @@ export const device = {
     'Une caméra associée est déconnectée. Reconnectez la même caméra et relancez la recherche ; son association est conservée, inutile de réinitialiser la configuration.',
   'device.camera.front': 'Caméra supérieure',
   'device.camera.guideDescription':
-    'Avec des caméras, le bras robotisé voit en temps réel et peut reconnaître et localiser les objets. La préhension, le contrôle et les tâches similaires gagnent en précision et en autonomie.',
+    'Avec des caméras, le bras robotisé voit en temps réel et peut reconnaître et localiser les objets. La préhension, la détection et les tâches similaires gagnent en précision et en autonomie.',
   'device.camera.guideHeading': 'Caméras',
   'device.camera.guideTagline': 'Donnez des yeux au bras robotisé 👀',
   'device.camera.guideTitle': 'Choisissez une disposition à deux caméras',
@@ -410,7 +410,7 @@ export const device = {
   'device.teleop.preflightTitle': 'Préparer la vérification des mouvements',
   'device.teleop.readiness.active.body':
     'Bougez lentement le leader et vérifiez que le suiveur l’accompagne sans à-coups, dans le même sens.',
-  'device.teleop.readiness.active.title': 'Téléopération prête',
+  'device.teleop.readiness.active.title': 'Téléopération en cours',
   'device.teleop.readiness.blocked.body': 'Terminez la calibration du bras et résolvez d’abord le problème qui bloque.',
   'device.teleop.readiness.blocked.title': 'La téléopération n’est pas prête',
   'device.teleop.readiness.preparing.body':
@@ -422,7 +422,7 @@ export const device = {
   'device.teleop.readiness.result.body': 'Indiquez si cet essai de téléopération était normal ou anormal.',
   'device.teleop.readiness.result.title': 'Confirmez le résultat de la vérification',
   'device.teleop.readiness.stopping.body': 'Arrêt de la commande et libération du bras. Veuillez patienter.',
-  'device.teleop.readiness.stopping.title': 'Arrêt en toute sécurité',
+  'device.teleop.readiness.stopping.title': 'Arrêt sécurisé en cours',
   'device.teleop.readiness.verified.body': '',
   'device.teleop.readiness.verified.title': 'Vérification de la téléopération réussie',
   'device.teleop.releaseSent': 'Libération du bras demandée',
@@ -439,5 +439,5 @@ export const device = {
   'device.teleop.start': 'Démarrer la téléopération',
   'device.teleop.started': 'Téléopération démarrée',
   'device.title': 'Configuration de l’appareil',
-  'device.video.installCta': 'Kit incomplet ? Voir la vidéo d’installation',
+  'device.video.installCta': 'Pas de kit complet ? Voir la vidéo d’installation',
 } as const

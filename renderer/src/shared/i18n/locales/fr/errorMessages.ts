@@ -113,7 +113,7 @@ export const workflowErrors = {
   6013: 'L’inférence locale s’est interrompue de façon inattendue. Redémarrez l’exécution.',
   6014: 'Connexion à l’interface CAN impossible pendant l’exécution. Vérifiez l’adaptateur, l’alimentation du bras et l’état de can0.',
   6015: 'Le service d’inférence est momentanément indisponible. Réessayez plus tard.',
-  6016: 'Un servo a été en surcharge pendant l’exécution. Arrêtez immédiatement et inspectez l’articulation concernée.',
+  6016: 'Un servo a été en surcharge pendant l’exécution. Arrêtez immédiatement l’exécution et inspectez l’articulation concernée.',
   6020: 'L’artefact du modèle est invalide ou incomplet. Préparez à nouveau le modèle.',
   6021: 'Le service d’inférence n’a pas pu démarrer. Vérifiez l’environnement d’exécution et réessayez.',
   6024: 'L’inférence cloud a renvoyé une réponse invalide. Réessayez plus tard.',

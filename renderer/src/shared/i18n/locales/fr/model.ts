@@ -1,6 +1,6 @@
 export const model = {
   'model.activeConflict':
-    'Le service local gère encore l’entraînement en cours. Attendez qu’il s’arrête ou se termine avant d’en démarrer un autre.',
+    'Le service local gère encore l’entraînement en cours. Attendez qu’il s’arrête ou se termine avant d’en lancer un autre.',
   'model.advancedParams': 'Paramètres avancés',
   'model.alert.cloudStarted': 'Entraînement cloud démarré',
   'model.alert.localStarted': 'Entraînement local démarré',

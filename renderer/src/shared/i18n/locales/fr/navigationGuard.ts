@@ -5,7 +5,7 @@ export const navigationGuard = {
   'navigationGuard.confirm': 'Arrêter et quitter',
   'navigationGuard.hint': 'La tâche en cours utilise le robot ou d’autres appareils.',
   'navigationGuard.releaseFailed':
-    'Le service local n’a pas confirmé que le robot est libéré en sécurité. Ne laissez personne approcher et réessayez.',
+    'Le service local n’a pas confirmé que le robot a été libéré en toute sécurité. Ne laissez personne approcher et réessayez.',
   'navigationGuard.stopFailed': 'La tâche n’a pas pu être arrêtée en toute sécurité. Vous restez sur cette page.',
   'navigationGuard.stopping': 'Arrêt en cours…',
   'navigationGuard.task.action': 'l’action en cours',

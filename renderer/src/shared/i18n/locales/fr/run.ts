@@ -48,7 +48,7 @@ export const run = {
     'Déploie directement l’artefact de ce modèle conservé dans le cloud, sans préparation ni envoi. S’il a été remplacé par un entraînement plus récent, le modèle est préparé et envoyé automatiquement.',
   'run.cloud.retainedArtifact.label': 'Utiliser l’artefact conservé dans le cloud (sans préparation ni envoi)',
   'run.cloud.rpcWatchdog.hint':
-    'Annule et reconnecte lorsqu’une requête d’inférence reste 5 secondes sans réponse, pour abréger les arrêts du bras dus au réseau. À activer si l’inférence cloud se bloque par moments.',
+    'Annule et reconnecte lorsqu’une requête d’inférence reste 5 secondes sans réponse, pour que le bras reste figé moins longtemps lorsque le réseau est instable. À activer si l’inférence cloud se bloque par moments.',
   'run.cloud.rpcWatchdog.label': 'Surveillance des blocages réseau (expérimentale)',
   'run.compat.cameras': 'Il manque à la configuration actuelle des caméras exigées par ce modèle : {roles}.',
   'run.compat.robot': 'Le robot actuel ({current}) n’est pas pris en charge par ce modèle, prévu pour : {expected}.',
@@ -173,7 +173,7 @@ export const run = {
   'run.safety.lead':
     'Avant de démarrer, vérifiez que le bras est bien connecté. Ne le débranchez pas et ne le démontez pas pendant l’exécution.',
   'run.start.cloud': 'Démarrer l’inférence cloud',
-  'run.start.evaluateCollect': 'Démarrer l’évaluation',
+  'run.start.evaluateCollect': 'Évaluer et collecter',
   'run.start.local': 'Démarrer l’inférence locale',
   'run.startConfirm.cameras': 'Caméras',
   'run.startConfirm.cloudPolicy':

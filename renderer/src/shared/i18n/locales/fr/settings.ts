@@ -114,7 +114,7 @@ export const settings = {
     'Vérification de l’emplacement choisi. Cela peut prendre un moment si vous avez beaucoup de données…',
   'settings.dataLocation.chooseTitle': 'Choisir un nouvel emplacement',
   'settings.dataLocation.confirm.body':
-    'Les jeux de données, les modèles entraînés, les actions enregistrées et les données d’évaluation seront déplacés dans le nouveau dossier. L’ancien dossier sera ensuite nettoyé automatiquement.',
+    'Les jeux de données, les modèles entraînés, les actions enregistrées et les données d’évaluation seront déplacés dans le nouveau dossier. L’ancien dossier sera ensuite supprimé automatiquement.',
   'settings.dataLocation.confirm.current': 'Dossier actuel',
   'settings.dataLocation.confirm.size': 'Taille des données : {size} ; espace libre sur le disque cible : {free}.',
   'settings.dataLocation.confirm.start': 'Déplacer',
@@ -157,7 +157,7 @@ export const settings = {
   'settings.dataLocation.error.old_root_delete_failed':
     'L’ancien dossier du déplacement précédent n’a pas pu être supprimé, peut-être parce que des fichiers sont utilisés : {path}. Fermez les fenêtres qui les utilisent et réessayez.',
   'settings.dataLocation.error.old_root_deleting':
-    'L’ancien dossier du déplacement précédent est encore en cours de nettoyage. Réessayez plus tard.',
+    'L’ancien dossier du déplacement précédent est encore en cours de suppression. Réessayez plus tard.',
   'settings.dataLocation.error.path_too_long':
     'L’emplacement choisi est trop profond pour la limite de 260 caractères des chemins Windows ; l’application ne peut pas y stocker les données de façon fiable. Choisissez un emplacement moins profond.',
   'settings.dataLocation.error.rebuild_failed':
@@ -220,7 +220,7 @@ export const settings = {
   'settings.dataLocation.result.restartRequired':
     'Le service local n’a pas démarré correctement. Redémarrez l’application. Vos données sont toujours dans le dossier d’origine.',
   'settings.dataLocation.result.success':
-    'Les données ont été déplacées vers {path}. L’ancien dossier sera nettoyé en arrière-plan.',
+    'Les données ont été déplacées vers {path}. L’ancien dossier sera supprimé en arrière-plan.',
   'settings.dataLocation.result.successTitle': 'Déplacement terminé',
   'settings.dataLocation.task.action': 'Enregistrement ou rejeu d’une action',
   'settings.dataLocation.task.calibration': 'Calibration',
@@ -490,15 +490,15 @@ export const settings = {
   'settings.storage.confirm.action': 'Confirmer et exécuter',
   'settings.storage.confirm.title': 'Confirmer le plan de stockage',
   'settings.storage.confirm.warning':
-    'Le service local s’arrêtera pendant que le superviseur Desktop vérifie, bascule et le redémarre. Enregistrez d’abord votre travail et arrêtez la collecte, l’entraînement et l’exécution.',
+    'Le service local s’arrêtera pendant que le superviseur Desktop effectue la vérification et le basculement, puis redémarrera. Enregistrez d’abord votre travail et arrêtez la collecte, l’entraînement et l’exécution.',
   'settings.storage.description':
     'Consultez l’utilisation, réglez la capacité, et déplacez ou nettoyez les données de l’application avec des plans réversibles.',
   'settings.storage.disabled.destination': 'Choisissez d’abord un dossier de destination.',
   'settings.storage.disabled.lease':
-    'Une tâche utilise seule le stockage ; les opérations destructrices sont désactivées pour le moment.',
+    'Une tâche a l’accès exclusif au stockage ; les opérations destructrices sont désactivées pour le moment.',
   'settings.storage.disabled.source': 'Le dossier actuel de cette zone est inconnu.',
   'settings.storage.disabled.transaction':
-    'Une opération de stockage est déjà en cours. Attendez sa fin ou rétablissez-la d’abord.',
+    'Une opération de stockage est déjà en cours. Attendez sa fin, reprenez-la ou rétablissez l’état précédent.',
   'settings.storage.executionStarted': 'Plan de stockage transmis au superviseur Desktop',
   'settings.storage.exportDone': 'Export terminé',
   'settings.storage.exports.description':
@@ -550,8 +550,8 @@ export const settings = {
   'settings.storage.transaction.progress': 'Progression de l’opération',
   'settings.storage.transaction.resume': 'Reprendre',
   'settings.storage.transaction.resumeSent': 'Demande de reprise envoyée',
-  'settings.storage.transaction.rollback': 'Revenir en arrière',
-  'settings.storage.transaction.rollbackSent': 'Demande de retour en arrière envoyée',
+  'settings.storage.transaction.rollback': 'Rétablir l’état précédent',
+  'settings.storage.transaction.rollbackSent': 'Demande de rétablissement envoyée',
   'settings.storage.transaction.title': 'Opération de stockage en cours',
   'settings.storage.volume.free': '{value} libres',
   'settings.storage.volume.low':
@@ -562,7 +562,7 @@ export const settings = {
   'settings.storage.zone.data': 'Données de travail',
   'settings.storage.zone.diagnostics': 'Diagnostic',
   'settings.storage.zone.files': '{count} fichiers',
-  'settings.storage.zone.inUse': 'Utilisé',
+  'settings.storage.zone.inUse': 'En cours d’utilisation',
   'settings.storage.zone.logs': 'Journaux',
   'settings.storage.zone.operations': 'Historique des opérations',
   'settings.storage.zone.overQuota': 'Au-dessus du seuil d’alerte défini',
