@@ -4,7 +4,7 @@ export const collection = {
   'collection.control.advanceSent': '段階の切り替え指令を送信しました',
   'collection.control.rerecordSent': '再記録の指令を送信しました',
   'collection.dampedHold.body':
-    'データ収集の軌道追従を停止し、アームをダンピングのみで保持しています。アームを手で誘導してホーム位置に戻してから、モーターのトルクを解除してください。',
+    'データ収集の軌道追従を停止し、アームをダンピングのみで保持しています。アームを手で動かしてホーム位置に戻してから、モーターのトルクを解除してください。',
   'collection.dampedHold.confirm': 'ホーム位置に戻したのでトルクを解除',
   'collection.dampedHold.releaseSent': 'アームのトルク解除を要求しました',
   'collection.dampedHold.title': 'データ収集がダンピング保持に移行しました',
@@ -26,7 +26,7 @@ export const collection = {
   'collection.error.restPositive': '休憩時間は 0 秒より大きくしてください。',
   'collection.error.taskRequired': '先にタスクの説明を入力してください。',
   'collection.finalizing.description': 'データ収集プロセスを停止し、データセットを保存しています。お待ちください…',
-  'collection.finalizing.title': 'データ収集を終了しています',
+  'collection.finalizing.title': 'データ収集の終了処理中',
   'collection.footer.next': '次へ',
   'collection.form.advanced': '詳細設定',
   'collection.form.datasetName': 'データセット名',
@@ -117,7 +117,7 @@ export const collection = {
   'collection.startDisabled.setup': 'デバイスセットアップを完了してから、データ収集を開始してください。',
   'collection.startup.body':
     'プレビューを終了し、アームとカメラに接続しています。状態が確認されるとデータ収集が始まります。',
-  'collection.startup.title': 'データ収集を開始しています',
+  'collection.startup.title': 'データ収集の開始処理中',
   'collection.status.completed': '完了',
   'collection.status.failed': '失敗',
   'collection.status.finalizing': '終了処理中',

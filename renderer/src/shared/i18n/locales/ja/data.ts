@@ -8,7 +8,7 @@ export const data = {
   'data.action.rename': '名前を変更',
   'data.action.share': '共有',
   'data.action.shareHf': 'Hugging Face で共有',
-  'data.action.stopReplay': '再生を停止',
+  'data.action.stopReplay': '実機再生を停止',
   'data.action.train': '学習',
   'data.alert.deleted': 'データセットを削除しました',
   'data.alert.hfDownloadCancelled': 'ダウンロードのキャンセルを要求しました',
@@ -34,8 +34,8 @@ export const data = {
   'data.batchDelete.modal.source': '元のデータセット',
   'data.batchDelete.modal.sourceSafe':
     '選択したエピソードを除いた新しいデータセットを作成します。元のデータセットは変更されません。準備ができると、新しいデータセットが開きます。',
-  'data.batchDelete.modal.submit': '削除後のコピーを作成',
-  'data.batchDelete.modal.title': '削除後のコピーを作成',
+  'data.batchDelete.modal.submit': '選択分を除いたコピーを作成',
+  'data.batchDelete.modal.title': '選択分を除いたコピーを作成',
   'data.batchDelete.selectAll': 'すべて選択',
   'data.batchDelete.success': '選択したエピソードを除いたデータセットのコピーを作成しました',
   'data.batchDelete.summary':
@@ -216,7 +216,7 @@ export const data = {
   'data.preview.loading': 'データセットのプレビューを生成しています。大きなデータセットでは時間がかかることがあります…',
   'data.preview.missing': 'プレビューが返されませんでした',
   'data.preview.seriesMissing': 'バックエンドのプレビューに、状態とアクションの時系列データが含まれていませんでした。',
-  'data.preview.seriesTitle': 'バックエンドの時系列グラフ',
+  'data.preview.seriesTitle': '状態とアクションの時系列グラフ',
   'data.preview.title': '再生プレビュー',
   'data.quality.anomaly': '異常',
   'data.quality.clear': '良好',
@@ -231,7 +231,7 @@ export const data = {
   'data.robotReplay.confirmHint': 'これから {episode} を実機で再生します',
   'data.robotReplay.confirmTitle': '実機再生の確認',
   'data.robotReplay.dampedHold.body':
-    '再生は停止し、アームはダンピング保持の状態です。アームを手で支えながら、安全な位置に移動してください。',
+    '実機再生は停止し、アームはダンピング保持の状態です。アームを手で支えながら、安全な位置に移動してください。',
   'data.robotReplay.dampedHold.confirm': '安全な位置に移したので保持を解除',
   'data.robotReplay.dampedHold.title': 'アームを安全な位置に移動してください',
   'data.robotReplay.description':

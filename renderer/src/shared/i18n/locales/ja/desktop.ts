@@ -62,5 +62,6 @@ export const desktop = {
   'desktop.backend.unavailableBody':
     'ローカルサービスを利用できません。プロジェクト、デバイス、学習の状態を更新できません。',
   'desktop.backend.unavailableTitle': 'バックエンドを利用できません',
-  'desktop.quit.blocked': '保護されたタスクが進行中のため、終了を中止しました。もう一度終了すると、強制的に閉じます。',
+  'desktop.quit.blocked':
+    '保護されたタスクが進行中のため、終了を中止しました。もう一度終了の操作をすると、強制終了します。',
 } as const

@@ -43,7 +43,7 @@ export const device = {
   'device.calibration.joint.shoulderPan': 'ベース回転',
   'device.calibration.joint.wristFlex': '手首の曲げ',
   'device.calibration.joint.wristRoll': '手首の回転',
-  'device.calibration.jointState.active': 'スキャン中',
+  'device.calibration.jointState.active': '計測中',
   'device.calibration.jointState.complete': '完了',
   'device.calibration.jointState.pending': '処理待ち',
   'device.calibration.k330.progressLabel': '機械原点キャリブレーションの進行状況',
@@ -129,7 +129,7 @@ export const device = {
   'device.calibration.preflightSoPose':
     '両方のアームが中央姿勢で静止したら、下の「キャリブレーションを開始」をクリックしてください。',
   'device.calibration.preflightSoPower':
-    '両方のアームの電源が入っていること、どちらのアームにも負荷がかかっていないこと、動作範囲内に人や障害物がないことを確認してください。',
+    '両方のアームから負荷を取り除き、動作範囲内に人や障害物がないことを確認してください。',
   'device.calibration.preflightSoTitle': 'キャリブレーションの前に中央姿勢に戻す',
   'device.calibration.productHintK330':
     '両方のアームを左に示された初期姿勢に戻してから、キャリブレーションを順に進めてください。',
@@ -388,7 +388,7 @@ export const device = {
   'device.teleop.confirmNotConfirmed': 'テレオペの結果をバックエンドで確認できませんでした。もう一度お試しください。',
   'device.teleop.confirmed': 'テレオペ確認の結果を確定しました',
   'device.teleop.dampedHold.body':
-    'フォロワーアームはダンピングのみで保持されており、手で誘導できます。モーターのトルクは、アームをホーム位置に戻してから解除してください。',
+    'フォロワーアームはダンピングのみで保持されており、手で動かせます。モーターのトルクは、アームをホーム位置に戻してから解除してください。',
   'device.teleop.dampedHold.confirm': 'ホーム位置に戻したのでトルクを解除',
   'device.teleop.dampedHold.detail':
     'このウィンドウを開いたままにしてください。解除を確定するまで、CAN を抜いたり、ほかのハードウェア処理を開始したりしないでください。',
@@ -406,7 +406,7 @@ export const device = {
   'device.teleop.preflightTitle': '動作確認の準備',
   'device.teleop.readiness.active.body':
     'リーダーアームをゆっくり動かし、フォロワーアームが同じ方向に滑らかに追従することを確認してください。',
-  'device.teleop.readiness.active.title': 'テレオペが有効です',
+  'device.teleop.readiness.active.title': 'テレオペ実行中',
   'device.teleop.readiness.blocked.body': '先にアームのキャリブレーションを完了し、現在の問題を解決してください。',
   'device.teleop.readiness.blocked.title': 'テレオペの準備ができていません',
   'device.teleop.readiness.preparing.body':
@@ -416,8 +416,8 @@ export const device = {
   'device.teleop.readiness.ready.title': 'デバイス準備完了',
   'device.teleop.readiness.result.body': '今回のテレオペが正常だったか、異常だったかを選択してください。',
   'device.teleop.readiness.result.title': '確認結果を選択',
-  'device.teleop.readiness.stopping.body': '制御を停止し、アームを解放しています。お待ちください。',
-  'device.teleop.readiness.stopping.title': '安全に停止しています',
+  'device.teleop.readiness.stopping.body': '制御の停止とアームの解放を行っています。お待ちください。',
+  'device.teleop.readiness.stopping.title': '安全な停止処理中',
   'device.teleop.readiness.verified.body': '',
   'device.teleop.readiness.verified.title': 'テレオペ確認に合格しました',
   'device.teleop.releaseSent': 'アームのトルク解除を要求しました',

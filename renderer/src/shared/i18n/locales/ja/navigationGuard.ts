@@ -6,7 +6,7 @@ export const navigationGuard = {
   'navigationGuard.releaseFailed':
     'アームが安全に解放されたことをバックエンドで確認できませんでした。周囲の安全を確保してから、もう一度お試しください。',
   'navigationGuard.stopFailed': 'タスクを安全に停止できなかったため、このページにとどまりました。',
-  'navigationGuard.stopping': '停止しています…',
+  'navigationGuard.stopping': '停止処理中…',
   'navigationGuard.task.action': 'アクション',
   'navigationGuard.task.calibration': 'キャリブレーション',
   'navigationGuard.task.collection': 'データ収集',

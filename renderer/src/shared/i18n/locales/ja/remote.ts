@@ -23,7 +23,7 @@ export const remote = {
   'remote.camera.streamOk': '配信中',
   'remote.camera.title': 'カメラ映像',
   'remote.connect': '接続',
-  'remote.connecting': '接続しています…',
+  'remote.connecting': '接続処理中…',
   'remote.controlMode.drag': 'ドラッグ操作',
   'remote.controlMode.keyboard': 'キーボード/マウス操作',
   'remote.controlMode.leader': 'リーダーアーム操作',

@@ -60,7 +60,7 @@ export const run = {
   'run.connection.unstable': '不安定',
   'run.connection.watchdog': 'ウォッチドッグによる拒否（最近のログ）：{count}',
   'run.dampedHold.body':
-    '推論の出力を停止し、アームをダンピングのみで保持しています。アームを手で誘導してホーム位置に戻してから、モーターのトルクを解除してください。',
+    '推論の出力を停止し、アームをダンピングのみで保持しています。アームを手で動かしてホーム位置に戻してから、モーターのトルクを解除してください。',
   'run.dampedHold.confirm': 'ホーム位置に戻したのでトルクを解除',
   'run.dampedHold.releaseSent': 'アームのトルク解除を要求しました',
   'run.dampedHold.title': '実行がダンピング保持に移行しました',
@@ -192,7 +192,7 @@ export const run = {
     'クラウド推論タスクを作成し、デバイスに接続しています。実行が確認されると、ワークスペースが更新されます。',
   'run.startup.localBody':
     'モデルを読み込み、デバイスに接続しています。実行が確認されると、ワークスペースが更新されます。',
-  'run.startup.title': '実行を開始しています',
+  'run.startup.title': '実行の開始処理中',
   'run.status.failed': 'エラー',
   'run.status.heading': '実行状態',
   'run.status.pending': '処理待ち',
