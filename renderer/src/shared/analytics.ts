@@ -1,4 +1,5 @@
 import FingerprintJS from '@fingerprintjs/fingerprintjs'
+import { asRecord, firstPresent } from './project'
 
 export const ANALYTICS_EVENT_NAMES = [
   'first_app_start',
@@ -68,11 +69,11 @@ export function initializeAnalyticsFingerprint(): void {
 
 /** What an event about a failure says of it. */
 export function analyticsErrorParams(error: unknown): { error_code?: string | number; error_name?: string } {
-  const direct = asObject(error)
-  const nested = asObject(direct.error ?? direct.detail)
-  const code =
-    direct.code ?? direct.error_code ?? direct.errorCode ?? nested.code ?? nested.error_code ?? nested.errorCode
-  const name = direct.errorName ?? direct.error_name ?? nested.name ?? nested.error_name
+  const direct = asRecord(error)
+  const nested = asRecord(firstPresent(direct, 'error', 'detail'))
+  const codeKeys = ['code', 'error_code', 'errorCode']
+  const code = firstPresent(direct, ...codeKeys) ?? firstPresent(nested, ...codeKeys)
+  const name = firstPresent(direct, 'errorName', 'error_name') ?? firstPresent(nested, 'name', 'error_name')
   return {
     error_code: typeof code === 'number' || typeof code === 'string' ? code : undefined,
     error_name: typeof name === 'string' ? name : undefined,
@@ -90,10 +91,6 @@ async function browserFingerprint(): Promise<string> {
 function currentPagePath(): string | undefined {
   const path = window.location.hash.split('?', 1)[0]!
   return /^#\/[a-z0-9][a-z0-9/_-]*$/i.test(path) ? path : undefined
-}
-
-function asObject(value: unknown): Record<string, unknown> {
-  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
 }
 
 /** Usage events never disturb the work that they are about. */

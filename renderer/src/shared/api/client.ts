@@ -8,6 +8,7 @@ export interface RequestOptions {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
   /** Any JSON value; absent means no body, while null is one. */
   body?: unknown
+  /** Cancels a write. A read has none: it may have other callers. */
   signal?: AbortSignal
 }
 
@@ -34,14 +35,9 @@ export const subscribeResourceIndexBootstrap = indexBootstrap.subscribe
  * The type of the result is the caller's claim: only the envelope is checked.
  */
 export function requestJson<Result = unknown>(path: string, options: RequestOptions = {}): Promise<Result> {
-  return perform(path, options) as Promise<Result>
-}
-
-function perform(path: string, options: RequestOptions): Promise<unknown> {
-  const { method = 'GET', body, signal } = options
-  if (method !== 'GET' || body !== undefined) return runWrite(path, () => performJsonRequest(path, options))
-  // A read that can be cancelled is not shared: one caller's cancel must not end another's read.
-  return signal ? healingRead(path, signal) : sharedRead(path)
+  const isRead = (options.method ?? 'GET') === 'GET' && options.body === undefined
+  const result = isRead ? sharedRead(path) : runWrite(path, () => performJsonRequest(path, options))
+  return result as Promise<Result>
 }
 
 /**
@@ -51,10 +47,7 @@ function perform(path: string, options: RequestOptions): Promise<unknown> {
 export async function runWrite<Result>(path: string, send: () => Promise<Result>): Promise<Result> {
   readsInFlight.clear()
   try {
-    return await send()
-  } catch (error) {
-    if (isIndexMissing(path, error)) reportIndexMissing(error)
-    throw error
+    return await reportingMissingIndex(path, send)
   } finally {
     readsInFlight.clear()
   }
@@ -72,16 +65,14 @@ function sharedRead(path: string) {
 }
 
 /** A read that finds the resource index missing waits for its one automatic rebuild and is then repeated once. */
-async function healingRead(path: string, signal?: AbortSignal) {
-  const rebuildIsOver = indexRebuildSettled
+async function healingRead(path: string) {
+  const send = () => performJsonRequest(path)
+  // Looked at before the read leaves: a refusal that comes late, from before the rebuild's end, is no new loss.
+  if (indexRebuildSettled) return reportingMissingIndex(path, send)
   try {
-    return await performJsonRequest(path, { signal })
+    return await send()
   } catch (error) {
     if (!isIndexMissing(path, error)) throw error
-    if (rebuildIsOver) {
-      reportIndexMissing(error)
-      throw error
-    }
     indexRebuild ??= rebuildIndex()
     try {
       await indexRebuild
@@ -90,12 +81,7 @@ async function healingRead(path: string, signal?: AbortSignal) {
       throw rebuildError
     }
   }
-  try {
-    return await performJsonRequest(path, { signal })
-  } catch (error) {
-    if (isIndexMissing(path, error)) reportIndexMissing(error)
-    throw error
-  }
+  return reportingMissingIndex(path, send)
 }
 
 async function rebuildIndex() {
@@ -120,12 +106,22 @@ function isIndexMissing(path: string, error: unknown): error is ApiError {
   )
 }
 
+async function reportingMissingIndex<Result>(path: string, send: () => Promise<Result>): Promise<Result> {
+  try {
+    return await send()
+  } catch (error) {
+    if (isIndexMissing(path, error)) reportIndexMissing(error)
+    throw error
+  }
+}
+
 function reportIndexMissing(error: ApiError) {
   console.error('[resource-index] local index rebuild required')
   indexRebuildRequired.notify(error)
 }
 
-async function performJsonRequest(path: string, { method = 'GET', body, signal }: RequestOptions): Promise<unknown> {
+async function performJsonRequest(path: string, options: RequestOptions = {}): Promise<unknown> {
+  const { method = 'GET', body, signal } = options
   const headers: Record<string, string> = { Accept: 'application/json' }
   if (body !== undefined) headers['Content-Type'] = 'application/json'
   const init = { method, headers, body: JSON.stringify(body), signal }
