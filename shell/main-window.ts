@@ -1,10 +1,10 @@
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type {
+  CloseRequest,
   DesktopRuntime,
   LoadFailure,
   PageTarget,
-  Preventable,
   ShellWindow,
   WindowOptions,
 } from './desktop-runtime/port'
@@ -34,7 +34,7 @@ interface Dependencies {
   /** Marks a test channel in the title. */
   distributionNamespace: () => string
   bridge: Pick<WindowOptions, 'bridgeValues' | 'onRequest' | 'onNotice' | 'acceptCertificate' | 'openRequested'>
-  onClose: (event: Preventable) => void
+  onClose: (event: CloseRequest) => void
   isQuitting: () => boolean
   log: (message: string) => void
 }

@@ -37,6 +37,8 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
       return guard
     },
 
+    isActive: () => guard.active,
+
     forceNextQuit() {
       forced = true
     },

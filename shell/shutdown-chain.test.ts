@@ -84,6 +84,16 @@ test.each([
   expect(steps).toEqual(EVERY_STEP)
 })
 
+test('a window that is lost beside a moving arm opens again, however often the operator was warned', async () => {
+  const { window, chain, quitGuard, steps } = await openWorkbench()
+  quitGuard.set({ active: true, reason: 'run' })
+  window.close()
+  const prevent = vi.fn()
+  chain.handleWindowClose({ lost: true, prevent })
+  expect(prevent).toHaveBeenCalled()
+  expect(steps).toEqual([])
+})
+
 test('the warning counts anew for each piece of work, not for each reason', async () => {
   const { runtime, quitGuard, steps, stopBackend } = await openWorkbench()
   quitGuard.set({ active: true, reason: 'device-calibration' })

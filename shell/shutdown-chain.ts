@@ -1,4 +1,4 @@
-import type { Preventable, ShellWindow } from './desktop-runtime/port'
+import type { CloseRequest, Preventable, ShellWindow } from './desktop-runtime/port'
 import type { QuitGuardService } from './quit-guard'
 
 interface Dependencies {
@@ -53,6 +53,12 @@ export function createShutdownChain(dependencies: Dependencies) {
   }
 
   return {
+    /** The last window is gone, and with it whoever could be warned. */
+    quitWithoutWindow() {
+      quitGuard.forceNextQuit()
+      dependencies.requestQuit()
+    },
+
     /** While it is set, nothing starts a backend, and the window forgives failed loads. */
     isQuitting: () => quitting,
     setQuitting(value: boolean) {
@@ -73,7 +79,7 @@ export function createShutdownChain(dependencies: Dependencies) {
       void stopEverything()
     },
 
-    handleWindowClose(event: Preventable) {
+    handleWindowClose(event: CloseRequest) {
       if (stage === 'complete') return
       if (stage === 'stopping') {
         event.prevent()
@@ -82,6 +88,12 @@ export function createShutdownChain(dependencies: Dependencies) {
         return
       }
       if (dependencies.blockedByDataMove(event)) return
+      if (event.lost && quitGuard.isActive()) {
+        // Not an attempt of the operator's, who would otherwise stand beside a moving arm without the stop button.
+        event.prevent()
+        log('window lost while guarded session active; opening it again')
+        return
+      }
       if (dependencies.platform === 'darwin' && !quitting) {
         quitGuard.decideWindowClose(event)
         return

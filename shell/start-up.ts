@@ -172,7 +172,7 @@ export function createStartUp(application: Application) {
       runtime.on('quit', (exitCode) => log(`app quit event exitCode=${exitCode}`))
       runtime.on('window-all-closed', () => {
         log(`window-all-closed platform=${process.platform}`)
-        if (process.platform !== 'darwin') runtime.quit()
+        if (process.platform !== 'darwin') shutdown.quitWithoutWindow()
       })
 
       try {

@@ -9,9 +9,10 @@ export interface LivingWindow {
 }
 
 /** Asks the listeners of an event that they may refuse; they decide before this returns. */
-export function allowedByListeners(events: EventEmitter, event: string): boolean {
+export function allowedByListeners(events: EventEmitter, event: string, facts = {}): boolean {
   let allowed = true
   const question: Preventable = {
+    ...facts,
     prevent() {
       allowed = false
     },

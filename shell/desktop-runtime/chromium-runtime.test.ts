@@ -250,7 +250,7 @@ test.concurrent('a close is refused as often as the shell wants, whatever ends t
   const gone = vi.fn()
   const crashed = vi.fn()
   window.on('close', (event) => {
-    asked()
+    asked(event.lost)
     if (refuse) event.prevent()
   })
   window.on('closed', gone)
@@ -277,6 +277,8 @@ test.concurrent('a close is refused as often as the shell wants, whatever ends t
   await killed.exited
   await expect.poll(() => asked.mock.calls.length, soon).toBe(4)
   await expect.poll(() => browser() !== killed && inPage('typeof webui'), soon).toBe('object')
+
+  expect(asked.mock.calls.flat()).toEqual([false, false, false, true])
 
   refuse = false
   pressClose()

@@ -45,6 +45,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
   async function attach(started: Browser) {
     const { browser, page, pageId } = started
     let answering = false
+    let windowClosed = false
     let dialogOpen = false
 
     const bridge = createPageBridge({
@@ -77,7 +78,9 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
     })
     browser.on('Target.targetDestroyed', ({ targetId }) => {
       // On macOS the browser would go on without a window.
-      if (targetId === pageId) void started.end()
+      if (targetId !== pageId) return
+      windowClosed = true
+      void started.end()
     })
     browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       if (targetId !== pageId) return
@@ -121,7 +124,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
     void started.exited.then(() => {
       watch.stop()
       loads.abandon()
-      browserEnded()
+      browserEnded({ lost: !windowClosed })
     })
 
     // Where a policy forbids a part of this, no window may stay behind.
@@ -138,8 +141,8 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
     return { ...started, bridge, loads, changeBounds }
   }
 
-  function allowClose() {
-    closing = closing || allowedByListeners(events, 'close')
+  function allowClose({ lost } = { lost: false }) {
+    closing = closing || allowedByListeners(events, 'close', { lost })
     return closing
   }
 
@@ -150,9 +153,9 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
   }
 
   /** A crashed page closes without asking, and a browser can be killed: what the shell refuses then is undone. */
-  async function browserEnded() {
+  async function browserEnded(ended: { lost: boolean }) {
     const quitsBefore = quitRequests()
-    if (allowClose() || quitRequests() !== quitsBefore) {
+    if (allowClose(ended) || quitRequests() !== quitsBefore) {
       leave()
       return
     }

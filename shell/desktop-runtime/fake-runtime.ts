@@ -62,7 +62,7 @@ export class FakeWindow implements ShellWindow {
 
   async tryClose() {
     if (this.destroyed) return true
-    if (!allowedByListeners(this.events, 'close')) return false
+    if (!allowedByListeners(this.events, 'close', { lost: false })) return false
     this.destroyed = true
     this.closed(this)
     this.events.emit('closed')

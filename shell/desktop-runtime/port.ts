@@ -44,6 +44,11 @@ export interface Preventable {
   prevent(): void
 }
 
+export interface CloseRequest extends Preventable {
+  /** Its browser ended, and nobody had asked for it. When this is refused, the window opens again. */
+  readonly lost: boolean
+}
+
 export interface MessageBoxOptions {
   type: 'warning' | 'error' | 'question'
   title: string
@@ -85,7 +90,7 @@ export interface ShellWindow {
   /** Restores, shows and focuses. */
   focus(): void
   close(): void
-  on(event: 'close', listener: (event: Preventable) => void): void
+  on(event: 'close', listener: (event: CloseRequest) => void): void
   on(event: 'closed' | 'load-started', listener: () => void): void
   on(event: 'load-finished', listener: (url: string) => void): void
   on(event: 'load-failed', listener: (failure: LoadFailure & { mainFrame: boolean }) => void): void
