@@ -104,11 +104,12 @@ export async function createApplication({
 
     /** The page in the window, driven beside the shell. */
     async function window(): Promise<Page> {
-      const address = await eventually('the window', () => {
+      const browser = await eventually('the window', () => {
         if (current.exitCode !== null) throw new Error(`The shell ended with code ${current.exitCode}: ${output}`)
-        return read(session)?.split('\n')[0] || null
+        const port = read(session)?.split('\n')[0]
+        // A browser that ended leaves its port behind, until the next one has written its own.
+        return port ? chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null) : null
       })
-      const browser = await chromium.connectOverCDP(`http://127.0.0.1:${address}`)
       const page = await eventually('a page', () => browser.contexts()[0]?.pages()[0] ?? null)
       page.on('dialog', () => {}) // The shell itself answers the question that a close raises.
       return page

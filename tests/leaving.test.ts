@@ -1,0 +1,50 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { createApplication, eventually, untilReady } from './application'
+
+/** As the button in the window's frame does. */
+const pressClose = (page: Page) => page.close({ runBeforeUnload: true }).catch(() => {})
+const armGuard = (page: Page) => page.evaluate('webui.setQuitGuard({ active: true, reason: "recording" })')
+
+test('while hardware works the window stays: a first close is refused, and a lost one opens again', async () => {
+  await using application = await createApplication()
+  const shell = application.start()
+  const page = await shell.window()
+  await untilReady(page)
+  await armGuard(page)
+  await pressClose(page)
+  await page.locator('.toast').waitFor()
+
+  const browser = () => application.processes().find(({ command }) => command.includes('--app='))?.pid
+  const lost = browser()!
+  process.kill(lost, 'SIGKILL')
+  await eventually('another browser', () => (browser() ?? lost) !== lost)
+  const again = await shell.window()
+  await untilReady(again)
+  expect(application.backends()).toHaveLength(1)
+
+  await pressClose(again)
+  expect(await shell.exited).toBe(0)
+  expect(application.processes()).toEqual([])
+})
+
+test('a backend that will not stop, a late guard and every other way to quit end in one shut-down', async () => {
+  await using application = await createApplication({
+    environment: { SIMULATOR_START_FAULTS: JSON.stringify({ ignoresStop: true }) },
+  })
+  const shell = application.start()
+  const page = await shell.window()
+  await untilReady(page)
+  await pressClose(page)
+  await eventually('the shut-down', () => application.mainLog().includes('sending SIGTERM to backend'))
+  await page.locator('.mask').waitFor()
+  await armGuard(page)
+  await pressClose(page)
+  shell.kill('SIGTERM')
+  expect(await shell.exited).toBe(0)
+  expect(application.processes()).toEqual([])
+  const log = application.mainLog()
+  expect(log.match(/sending SIGTERM to backend/g)).toHaveLength(1)
+  expect(log.match(/proceeding with app quit/g)).toHaveLength(1)
+  expect(log).not.toContain('quit blocked')
+})
