@@ -57,6 +57,18 @@ describe('the wait for the backend', () => {
     })
     expect(looks).toBe(3)
   })
+
+  test.each([
+    { name: 'an answer', answer: () => {} },
+    { name: 'the next look', answer: status(503) },
+  ])('ends with its signal while it waits for $name', async ({ answer }) => {
+    const stop = new AbortController()
+    const url = await serve((path, response) => {
+      answer(path, response)
+      setTimeout(() => stop.abort(), 50)
+    })
+    await expect(waitForServer(url, 60_000, { signal: stop.signal })).rejects.toThrow('aborted')
+  })
 })
 
 test.each([

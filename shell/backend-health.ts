@@ -5,12 +5,18 @@ import type { BackendStartResult, BackendStatus } from './backend-startup-status
 
 const RETRY_DELAY_MS = 250
 
-/** Resolves as soon as the backend answers; only the deadline ends the wait otherwise. */
+/** Resolves as soon as the backend answers; only the deadline or the signal ends the wait otherwise. */
 export async function waitForServer(
   url: string,
   timeoutMs: number,
-  /** A later deadline, as a time in milliseconds; asked again at every look. */
-  { deadline = () => 0 }: { deadline?: () => number } = {},
+  {
+    deadline = () => 0,
+    signal,
+  }: {
+    /** A later deadline, as a time in milliseconds; asked again at every look. */
+    deadline?: () => number
+    signal?: AbortSignal
+  } = {},
 ): Promise<void> {
   const ownDeadline = Date.now() + timeoutMs
   const requestTimeoutMs = Math.min(2000, Math.max(250, timeoutMs))
@@ -22,16 +28,18 @@ export async function waitForServer(
         '/api/health',
         requestTimeoutMs,
         `health check request timed out for ${url}`,
+        signal,
       )
       if (status < 500) return
       problem = `health check returned status ${status}`
     } catch (error) {
+      signal?.throwIfAborted()
       problem = (error as Error).message
     }
     if (Date.now() > Math.max(ownDeadline, deadline())) {
       throw new Error(`timed out waiting for ${url}${problem && `: ${problem}`}`)
     }
-    await delay(RETRY_DELAY_MS)
+    await delay(RETRY_DELAY_MS, undefined, { signal })
   }
 }
 

@@ -33,12 +33,11 @@ export function backendRequest(
   options: RequestOptions,
   callback: (response: IncomingMessage) => void,
 ): ClientRequest {
-  const { protocol, hostname } = new URL(url)
   // A connection of its own each time: one kept open could still lead to a backend that has been replaced.
   const ownConnection = { agent: false, ...options }
-  if (protocol !== 'https:') return requestHttp(url, ownConnection, callback)
+  if (new URL(url).protocol !== 'https:') return requestHttp(url, ownConnection, callback)
   // The local backend signs its own certificate.
-  const certificateRule = isTrustedLocalBackendHost(hostname) ? { rejectUnauthorized: false } : {}
+  const certificateRule = isTrustedLocalBackendUrl(String(url)) ? { rejectUnauthorized: false } : {}
   return requestHttps(url, { ...ownConnection, ...certificateRule }, callback)
 }
 
@@ -96,9 +95,10 @@ export function requestStatus(
   pathname: string,
   timeoutMs = PROBE_TIMEOUT_MS,
   timeoutMessage?: string,
+  signal?: AbortSignal,
 ): Promise<number> {
   const address = new URL(pathname, url)
-  const options = { timeout: timeoutMs, timeoutMessage: timeoutMessage ?? `request timed out for ${address}` }
+  const options = { timeout: timeoutMs, timeoutMessage: timeoutMessage ?? `request timed out for ${address}`, signal }
   return send(address, options, (response) => {
     response.resume()
     return response.statusCode ?? 0

@@ -76,8 +76,13 @@ const KILL_WAIT_MS = 2000
 
 const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
 
-const withRecentOutput = (message: string, output: string) =>
-  output ? `${message}\nRecent output:\n${output.slice(-MAX_EXCERPT_LENGTH)}` : message
+function withRecentOutput(message: string, output: string) {
+  if (!output) return message
+  const excerpt = output.slice(-MAX_EXCERPT_LENGTH)
+  // A first line cut in the middle could show a secret without the word that gives it away.
+  const whole = excerpt.length === output.length ? excerpt : excerpt.slice(excerpt.indexOf('\n') + 1)
+  return `${message}\nRecent output:\n${whole}`
+}
 
 /** The one backend process of this shell: starts it, watches it, and ends it for good. */
 export function createBackendProcess(dependencies: Dependencies) {
@@ -203,8 +208,8 @@ export function createBackendProcess(dependencies: Dependencies) {
         runtimePython,
         startedAt: new Date().toISOString(),
       })
+      log(`backend spawn started pid=${child.pid} baseUrl=${baseUrl}`)
     }
-    log(`backend spawn started pid=${child.pid} baseUrl=${baseUrl}`)
 
     const tail = createLineTail(TAIL_LINES)
     let waitingForHealth = true
@@ -317,10 +322,7 @@ export function createBackendProcess(dependencies: Dependencies) {
     async function waitForHealth(): Promise<BackendStartResult> {
       log(`waiting for backend health at ${baseUrl} timeoutMs=${healthTimeoutMs}`)
       try {
-        await Promise.race([
-          waitForServer(baseUrl, healthTimeoutMs, { deadline: () => importDeadline }),
-          new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason), { once: true })),
-        ])
+        await waitForServer(baseUrl, healthTimeoutMs, { deadline: () => importDeadline, signal })
         if (hasEnded(child)) throw new Error(`the backend has exited, and another process answers at ${baseUrl}`)
       } catch (error) {
         signal.throwIfAborted()

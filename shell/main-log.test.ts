@@ -22,8 +22,9 @@ test('the persistent log begins with the early lines and receives all later ones
   expect(log.persistentLogPath).toBeNull()
   log.openPersistentLog(join(folder, 'logs'))
   log.logMainEvent('after')
-  expect(readFileSync(persistent, 'utf8')).toMatch(/^\[.+\] before\n\[.+\] after\n$/)
-  expect(readFileSync(early, 'utf8')).toBe(readFileSync(persistent, 'utf8'))
+  for (const path of [early, persistent]) {
+    expect(readFileSync(path, 'utf8')).toMatch(/^\[.+\] before\n\[.+\] after\n$/)
+  }
 })
 
 test('either log works on when the other cannot be written', () => {

@@ -4,7 +4,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createPortOwnership, isProcessAlive, portOwnerQuery, probePort, processCommandQuery } from './port-ownership'
 
 const HOST = '127.0.0.1'
@@ -75,6 +75,19 @@ test('a probe leaves the port free', async () => {
 test.each([0, -1, 1.5, Number.NaN])('%s is no living process', (pid) => {
   expect(isProcessAlive(pid)).toBe(false)
 })
+
+test.runIf(process.platform === 'linux')(
+  'a process that has ended is not alive before its parent collects it',
+  async () => {
+    const parent = spawn('sh', ['-c', 'sleep 60 & echo $!; exec sleep 60'], { stdio: ['ignore', 'pipe', 'inherit'] })
+    children.push(parent)
+    const pid = Number((await once(parent.stdout, 'data'))[0])
+    expect(isProcessAlive(pid)).toBe(true)
+    process.kill(pid, 'SIGKILL')
+    await vi.waitFor(() => expect(isProcessAlive(pid)).toBe(false))
+    expect(process.kill(pid, 0)).toBe(true)
+  },
+)
 
 test('the queries on Windows', () => {
   expect(processCommandQuery(42, 'win32')).toEqual({

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { setTimeout as delay } from 'node:timers/promises'
 import { tryAppendLog } from './log-retention'
@@ -50,9 +51,19 @@ export function probePort(host: string, port: number): Promise<number> {
 export function isProcessAlive(pid: number): boolean {
   if (!Number.isInteger(pid) || pid <= 0) return false
   try {
-    return process.kill(pid, 0)
+    process.kill(pid, 0)
   } catch {
     return false // Gone, or not ours to stop.
+  }
+  return !awaitsCollection(pid)
+}
+
+/** A process that has ended can still be signalled until its parent collects it, which in a container may never happen. */
+function awaitsCollection(pid: number) {
+  try {
+    return /^\d+ \(.*\) Z/s.test(readFileSync(`/proc/${pid}/stat`, 'utf8'))
+  } catch {
+    return false // Only Linux keeps this file.
   }
 }
 

@@ -38,7 +38,7 @@ export function redact(text: string): string {
 }
 
 /** Redacts each value on its own, so that the record stays a record. */
-function redactRecord(value: unknown, secret = false): unknown {
+export function redactRecord(value: unknown, secret = false): unknown {
   if (typeof value === 'string') return secret && value ? REDACTED : redact(value)
   if (typeof value === 'number') return secret ? REDACTED : value
   if (Array.isArray(value)) return value.map((entry) => redactRecord(entry, secret))
