@@ -1,36 +1,103 @@
-import { createContext, type ReactNode, useContext } from 'react'
-import type { Language } from '../shared/i18n'
+import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
+import { trackAnalyticsEvent } from '../shared/analytics'
+import { ApiError, api, describeApiError } from '../shared/api'
+import { shouldLoadBackendResources } from '../shared/desktop'
+import { getLanguage, isSupportedLanguage, type Language, setLanguage, translateForLanguage } from '../shared/i18n'
+import { asRecord, firstPresent } from '../shared/project'
+import { useBackendStartup } from './BackendStartupContext'
 
-export interface LanguageInit {
+interface LanguageChoice {
   open: boolean
+  /** Highlighted in the dialog, and the language in which the dialog speaks. */
   selected: Language
   busy: boolean
   error: string
+  /** It could not be learned whether a language was chosen: the operator may only ask again. */
   readBlocked: boolean
-  select: (language: Language) => void
-  continueSelection: () => Promise<void>
-  retry: () => void
 }
 
-const CLOSED: LanguageInit = {
-  open: false,
-  selected: 'en',
-  busy: false,
-  error: '',
-  readBlocked: false,
-  select: () => {},
-  continueSelection: async () => {},
-  retry: () => {},
-}
+const CLOSED: LanguageChoice = { open: false, selected: 'en', busy: false, error: '', readBlocked: false }
 
-const LanguageInitContext = createContext<LanguageInit | null>(null)
+const LanguageInitContext = createContext<ReturnType<typeof useLanguageChoice> | null>(null)
 
+/** Applies the saved language, and has the operator choose one when there is none. */
 export function LanguageInitProvider({ children }: { children: ReactNode }) {
-  return <LanguageInitContext value={CLOSED}>{children}</LanguageInitContext>
+  return <LanguageInitContext value={useLanguageChoice()}>{children}</LanguageInitContext>
 }
 
-export function useLanguageInit(): LanguageInit {
+export function useLanguageInit() {
   const languageInit = useContext(LanguageInitContext)
   if (!languageInit) throw new Error('useLanguageInit must be used within LanguageInitProvider')
   return languageInit
+}
+
+function useLanguageChoice() {
+  const { status, readyRevision } = useBackendStartup()
+  const mayAsk = shouldLoadBackendResources(status, window.webui?.appMode)
+  const [choice, setChoice] = useState(CLOSED)
+  const [readCount, setReadCount] = useState(0)
+  const change = (part: Partial<LanguageChoice>) => setChoice((previous) => ({ ...previous, ...part }))
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each return of the backend and each retry reads again.
+  useEffect(() => {
+    if (!mayAsk) return
+    let current = true
+    api.getPreferences().then(
+      (preferences) => current && change(applyPreferences(preferences)),
+      (error) =>
+        current && change({ open: true, readBlocked: true, selected: getLanguage(), error: describeApiError(error) }),
+    )
+    return () => {
+      current = false
+    }
+  }, [mayAsk, readyRevision, readCount])
+
+  async function continueSelection() {
+    const { selected, busy } = choice
+    if (busy) return
+    change({ busy: true, error: '' })
+    try {
+      await api.updatePreferences({ language: selected })
+      setLanguage(selected)
+      trackAnalyticsEvent('select_language', { lang: selected })
+      change({ open: false, busy: false })
+    } catch (error) {
+      change({ busy: false, error: describeSaveError(error, selected) })
+    }
+  }
+
+  return {
+    ...choice,
+    select: (selected: Language) => change({ selected, error: '' }),
+    continueSelection,
+    retry() {
+      change({ error: '' })
+      setReadCount((count) => count + 1)
+    },
+  }
+}
+
+/** Puts a confirmed language on the screen, and tells what the dialog shows. */
+function applyPreferences(answer: unknown): Partial<LanguageChoice> {
+  const preferences = asRecord(answer)
+  const configured = firstPresent(preferences, 'language_configured', 'languageConfigured')
+  const saved = isSupportedLanguage(preferences.language) ? preferences.language : null
+  if (configured === false) return { open: true, readBlocked: false, selected: 'en', error: '' }
+  if (configured === true && saved) {
+    setLanguage(saved)
+    return { open: false, readBlocked: false, error: '' }
+  }
+  const selected = saved ?? 'en'
+  return { open: true, readBlocked: true, selected, error: translateForLanguage(selected, 'languageInit.readError') }
+}
+
+/** In the dialog's language: the page's own may be one that the operator can't read. */
+function describeSaveError(error: unknown, language: Language): string {
+  if (!(error instanceof ApiError)) return describeApiError(error)
+  if (error.context.reason === 'preference_not_confirmed') {
+    return translateForLanguage(language, 'languageInit.confirmError')
+  }
+  const key = `errors.code.${error.code}`
+  const text = translateForLanguage(language, key)
+  return text === key ? describeApiError(error) : text
 }

@@ -1,9 +1,68 @@
-export interface LanguageMenuProps {
-  /** Saves the choice at the backend. */
+import { Check, Languages } from 'lucide-react'
+import { useState } from 'react'
+import { trackAnalyticsEvent } from '../shared/analytics'
+import { api, describeApiError } from '../shared/api'
+import { getLanguage, type Language, languageConfig, SUPPORTED_LANGUAGES, setLanguage, useT } from '../shared/i18n'
+import { pushToast } from '../shared/toast'
+import { Dropdown } from './Dropdown'
+
+interface LanguageMenuProps {
+  /** Saves the choice at the backend; without it, the choice lasts until the saved one is read again. */
   persist?: boolean
   panelId?: string
 }
 
-export function LanguageMenu(_props: LanguageMenuProps) {
-  return null
+export function LanguageMenu({ persist = true, panelId = 'product-language-menu-panel' }: LanguageMenuProps) {
+  const t = useT()
+  const current = getLanguage()
+  const { nativeLabel, htmlLang } = languageConfig(current)
+  const [open, setOpen] = useState(false)
+  const [saving, setSaving] = useState(false)
+
+  async function choose(language: Language) {
+    if (saving) return
+    if (language !== current && persist) {
+      setSaving(true)
+      try {
+        await api.updatePreferences({ language })
+        trackAnalyticsEvent('select_language', { lang: language })
+      } catch (error) {
+        pushToast(describeApiError(error), 'error')
+        return
+      } finally {
+        setSaving(false)
+      }
+    }
+    setLanguage(language)
+    setOpen(false)
+  }
+
+  return (
+    <Dropdown
+      label={`${t('topbar.language')}: ${nativeLabel}`}
+      tooltip={t('topbar.language')}
+      icon={<Languages aria-hidden />}
+      toggle={<span lang={htmlLang}>{nativeLabel}</span>}
+      panelId={panelId}
+      panelLabel={t('topbar.language')}
+      open={open}
+      onToggle={() => setOpen(!open)}
+      onClose={() => setOpen(false)}
+    >
+      {SUPPORTED_LANGUAGES.map((language) => (
+        <button
+          key={language}
+          type="button"
+          className="dropdown__item"
+          lang={languageConfig(language).htmlLang}
+          aria-current={language === current || undefined}
+          disabled={saving}
+          onClick={() => choose(language)}
+        >
+          <Check aria-hidden />
+          {languageConfig(language).nativeLabel}
+        </button>
+      ))}
+    </Dropdown>
+  )
 }
