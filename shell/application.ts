@@ -1,11 +1,14 @@
 import { readFileSync } from 'node:fs'
+import { release } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { WebuiHandlers, WebuiNoticeHandlers, WebuiValues } from '../contract/webui'
+import { createAnalytics } from './analytics'
 import { createExternalBackendRecovery } from './backend-health'
 import { localBackendCertificateVerifyResult } from './backend-http'
 import { type BackendStartResult, createBackendStatus } from './backend-startup-status'
 import { createBackendSupervisor, readBackendSettings } from './backend-supervisor'
+import { createCrashReports } from './crash-reports'
 import { createDataLocation, managedDataLocationEnabled } from './data-location'
 import type { DesktopRuntime } from './desktop-runtime/port'
 import { createDesktopUpdate } from './desktop-update'
@@ -96,19 +99,23 @@ export function createApplication({
     }
   }
 
-  // Both are switched off: nothing is reported, and nothing is sent.
-  const crashReports = {
-    configuration: {
-      enabled: false,
-      backendDsn: '',
-      environment: 'production',
-      release: `vantorel-robotics@${appVersion}`,
-      tracesSampleRate: 0,
-    },
-    captureRendererSentryEvent: () => {},
-    captureSidecarSentryEvent: () => {},
-  }
-  const analytics = { track: () => {}, setUserId: () => {}, setFingerprint: () => {}, shutdown: async () => {} }
+  const crashReports = createCrashReports({ applicationFolder, appVersion, env, log })
+  const analytics = createAnalytics({
+    applicationFolder,
+    stateRoot: () => layout().stateRoot,
+    context: () => ({
+      surface: 'desktop',
+      app_version: appVersion,
+      shell_version: process.versions.node,
+      os_type: platform,
+      os_version: release(),
+      architecture: arch,
+      language: runtime.locale,
+      distribution_namespace: distributionNamespace(),
+    }),
+    env,
+    log,
+  })
 
   const isQuitting = () => shutdown.isQuitting()
   const currentWindow = () => mainWindow.current()
@@ -136,7 +143,7 @@ export function createApplication({
     packagedPayloadRoot: payload.resolvePackagedSidecarPath,
     distributionSources: () => sourcesOf(payload.resolvePackagedSidecarPath()),
     releaseTrustedKeysJson: productUpdate.releaseTrustedKeysJson,
-    crashReports: () => crashReports.configuration,
+    crashReports: crashReports.getSentryConfig,
     log,
     env,
   })
@@ -249,7 +256,11 @@ export function createApplication({
     quit: runtime.quit,
     log,
   })
-  const externalNavigation = createExternalNavigation({ openExternal: runtime.openExternal, log })
+  const externalNavigation = createExternalNavigation({
+    openExternal: runtime.openExternal,
+    log,
+    accountPortal: packaged ? undefined : env.WEBUI_ACCOUNT_PORTAL,
+  })
   const longPath = createWindowsLongPath({ platform, log })
   const support = createSupportActions({
     runtime,
@@ -299,13 +310,13 @@ export function createApplication({
   const notices: WebuiNoticeHandlers = {
     markBackendRecoveryReady: () => log('renderer backend recovery surface ready'),
     captureRendererError: crashReports.captureRendererSentryEvent,
-    trackAnalyticsEvent: analytics.track,
-    setAnalyticsUser: analytics.setUserId,
-    setAnalyticsFingerprint: analytics.setFingerprint,
+    trackAnalyticsEvent: analytics.trackAnalyticsEvent,
+    setAnalyticsUser: analytics.setAnalyticsUser,
+    setAnalyticsFingerprint: analytics.setAnalyticsFingerprint,
   }
 
   function bridgeValues(): WebuiValues {
-    const { enabled, environment, release } = crashReports.configuration
+    const { enabled, environment, release } = crashReports.getSentryConfig()
     return {
       appMode: env.WEBUI_APP_MODE || 'desktop',
       backendBaseUrl: backend.sidecarBaseUrl,
@@ -361,6 +372,8 @@ export function createApplication({
     dataLocation,
     desktopUpdate,
     productUpdate,
+    crashReports,
+    analytics,
     setStartupRecoveryError(error: string) {
       startupRecoveryError = error
     },

@@ -140,7 +140,9 @@ export function createStartUp(application: Application) {
 
     const window = await mainWindow.open({ deferFrontendLoad: true })
     await mainWindow.showStartupPage(window, STAGES.startupCheck)
-    if (!(await prepareProductStore())) {
+    const prepared = await prepareProductStore()
+    application.analytics.initializeAnalytics()
+    if (!prepared) {
       await mainWindow.loadFrontend(window)
       status.notifyBackendStartupStatus()
       return
@@ -158,6 +160,7 @@ export function createStartUp(application: Application) {
   return {
     /** Resolves once the page is shown; false when nothing could be shown at all. */
     async run(): Promise<boolean> {
+      application.crashReports.initializeSentryMain()
       if (runtime.packaged) {
         if (!(await runtime.requestSingleInstance(() => void mainWindow.showAgain({ started })))) {
           log('single-instance: another instance is running, quitting')

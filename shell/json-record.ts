@@ -1,0 +1,25 @@
+import { readFileSync } from 'node:fs'
+import type { JsonRecord } from '../contract/webui'
+
+/** An empty record for anything that is not one. */
+export const asRecord = (value: unknown): JsonRecord =>
+  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonRecord) : {}
+
+/** Reads a settings file that may hold secrets. Without a usable one the record is empty, and the log says why. */
+export function readSettingsFile(path: string, name: string, log: (message: string) => void): JsonRecord {
+  let text: string
+  try {
+    text = readFileSync(path, 'utf8')
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException
+    if (code !== 'ENOENT') log(`failed to read ${name}: ${message}`)
+    return {}
+  }
+  try {
+    return asRecord(JSON.parse(text))
+  } catch {
+    // The parser's own message quotes the file.
+    log(`failed to read ${name}: the file is not valid JSON`)
+    return {}
+  }
+}
