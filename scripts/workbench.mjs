@@ -42,6 +42,7 @@ export async function runWorkbench(settings = {}) {
     env.WEBUI_DESKTOP_RUNTIME_PYTHON = join(root, 'simulator/runtime/bin/python')
     env.WEBUI_DESKTOP_BACKEND_REPO_ROOT ??= join(root, 'simulator')
     env.WEBUI_EDGE_AGENT_ROOT ??= join(root, 'dist/edge-agent')
+    env.WEBUI_ACCOUNT_PORTAL ??= `https://127.0.0.1:${Number(env.WEBUI_DESKTOP_BACKEND_PORT) || DEFAULT_PORT}`
   }
   if (process.platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) {
     console.log('There is no display: the window runs headless. End it with Ctrl+C.')

@@ -21,3 +21,11 @@ test.each([
   expect(await navigation.open(url)).toBe(opened !== null)
   expect(addresses).toEqual(opened === null ? [] : [opened])
 })
+
+test('a development run may also open the pages of its own account portal', async () => {
+  const openExternal = async () => {}
+  const navigation = createExternalNavigation({ openExternal, log: () => {}, accountPortal: 'https://127.0.0.1:18100' })
+  expect(await navigation.open('https://127.0.0.1:18100/device?code=BCDF-GHJK')).toBe(true)
+  expect(await navigation.open('https://127.0.0.1:18101/device')).toBe(false)
+  expect(await navigation.open('http://127.0.0.1:18100/device')).toBe(false)
+})

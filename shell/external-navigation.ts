@@ -1,6 +1,8 @@
 interface Dependencies {
   openExternal: (url: string) => Promise<void>
   log: (message: string) => void
+  /** Where a development run signs in to its simulated cloud: one more origin that may be opened. */
+  accountPortal?: string
 }
 
 export const SUPPORT_MAIL_LINK = 'mailto:support@vantorel.example'
@@ -20,18 +22,18 @@ const ALLOWED_HOSTS = new Set([
   'can-adapter.example',
 ])
 
-export function isAllowedExternalUrl(url: string): boolean {
+export function isAllowedExternalUrl(url: string, accountPortal?: string): boolean {
   if (url === SUPPORT_MAIL_LINK) return true
   if (!URL.canParse(url)) return false
-  const { protocol, hostname } = new URL(url)
-  return protocol === 'https:' && ALLOWED_HOSTS.has(hostname)
+  const { protocol, hostname, origin } = new URL(url)
+  return protocol === 'https:' && (ALLOWED_HOSTS.has(hostname) || origin === accountPortal)
 }
 
-export function createExternalNavigation({ openExternal, log }: Dependencies) {
+export function createExternalNavigation({ openExternal, log, accountPortal }: Dependencies) {
   return {
     async open(address: unknown): Promise<boolean> {
       const url = String(address ?? '').trim()
-      if (!isAllowedExternalUrl(url)) return false
+      if (!isAllowedExternalUrl(url, accountPortal)) return false
       try {
         await openExternal(url)
         return true
