@@ -212,7 +212,7 @@ export const settings = {
     'Ne fermez pas l’application et ne débranchez pas le disque. Vous pourrez continuer une fois le déplacement terminé.',
   'settings.dataLocation.progress.title': 'Déplacement des données',
   'settings.dataLocation.quitBlocked.body':
-    'Gardez l’application ouverte jusqu’à la fin du déplacement. Si vous la fermez maintenant, un nettoyage pourra être nécessaire au prochain démarrage.',
+    'Gardez l’application ouverte jusqu’à la fin du déplacement. Si vous la quittez maintenant, un nettoyage pourra être nécessaire au prochain démarrage.',
   'settings.dataLocation.quitBlocked.title': 'Déplacement des données',
   'settings.dataLocation.rejectedTitle': 'Impossible de déplacer les données ici',
   'settings.dataLocation.result.failedTitle': 'Déplacement non terminé',

@@ -206,7 +206,7 @@ export const settings = {
     'アプリを閉じたり、ディスクを取り外したりしないでください。移動が終わると、操作を続けられます。',
   'settings.dataLocation.progress.title': 'データを移動しています',
   'settings.dataLocation.quitBlocked.body':
-    'データの移動が終わるまで、アプリを開いたままにしてください。今閉じると、次回の起動時に後処理が必要になることがあります。',
+    'データの移動が終わるまで、アプリを開いたままにしてください。今アプリを終了すると、次回の起動時に後処理が必要になることがあります。',
   'settings.dataLocation.quitBlocked.title': 'データを移動しています',
   'settings.dataLocation.rejectedTitle': 'この場所にデータを移動できません',
   'settings.dataLocation.result.failedTitle': '移動は完了しませんでした',
