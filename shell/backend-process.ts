@@ -14,14 +14,12 @@ import type { PreparedRuntime } from './runtime-python'
 import { formatCommand } from './spawn-for-output'
 import type { StorageLayout } from './storage-layout'
 
-type Environment = Record<string, string | undefined>
-
 /** With what a backend is started; other programs of its payload run the same way. */
 export interface ManagedSidecarContext {
   payloadRoot: string
   runtime: PreparedRuntime
   backendLogPath: string
-  env: Environment
+  env: NodeJS.ProcessEnv
 }
 
 /** Names the running backend for a later shell, which may find it on the port. */

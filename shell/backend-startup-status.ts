@@ -1,5 +1,6 @@
 import type { BackendStartupStatus, ProductError } from '../contract/webui'
 import type { DesktopRuntime } from './desktop-runtime/port'
+import { backendRecoveryActions } from './sidecar-lifecycle'
 
 /** What a start or restart of the backend comes to. */
 export interface BackendStartResult {
@@ -22,15 +23,6 @@ export interface BackendStatusRecord extends Partial<BackendStartResult> {
   module?: string | null
   currentItem?: number | null
   totalItems?: number | null
-}
-
-export function backendRecoveryActions({
-  managed,
-  starting,
-  ready,
-  logPath,
-}: Pick<BackendStartupStatus, 'managed' | 'starting' | 'ready' | 'logPath'>): BackendStartupStatus['actions'] {
-  return { restartBackend: managed && !starting && !ready, openLog: Boolean(logPath) }
 }
 
 function isNumber(value: number | null | undefined): value is number {

@@ -191,6 +191,18 @@ async function openStage({ packaged = false, payload = true, env = {}, ...change
   return Object.assign(stage, { supervisor })
 }
 
+base.each([
+  { text: 'soon', startTimeoutMs: 45_000, runtimeImportTimeoutMs: 180_000 },
+  { text: '300000', startTimeoutMs: 300_000, runtimeImportTimeoutMs: 300_000 },
+])('a start time-out of "$text" gives $startTimeoutMs ms', ({ text, ...expected }) => {
+  const settings = readBackendSettings({
+    WEBUI_DESKTOP_BACKEND_START_TIMEOUT_MS: text,
+    WEBUI_DESKTOP_RUNTIME_IMPORT_TIMEOUT_MS: text,
+    WEBUI_EXTERNAL_BACKEND_RECOVERY_DELAY_MS: '7',
+  })
+  expect(settings).toMatchObject({ ...expected, externalRecoveryDelayMs: 250 })
+})
+
 type Stage = Awaited<ReturnType<typeof openStage>>
 
 const test = base.extend<{ createStage: typeof openStage }>({

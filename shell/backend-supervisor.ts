@@ -14,8 +14,6 @@ import { manualSidecarRestartBlockReason } from './sidecar-lifecycle'
 import { createStartLane } from './start-lane'
 import type { StorageLayout } from './storage-layout'
 
-type Environment = Record<string, string | undefined>
-
 /** Fixed when the shell loads. */
 export interface BackendSettings {
   host: string
@@ -28,13 +26,15 @@ export interface BackendSettings {
   shutdownGraceMs: number
 }
 
-export function readBackendSettings(env: Environment = process.env): BackendSettings {
-  const startTimeoutMs = Number(env.WEBUI_DESKTOP_BACKEND_START_TIMEOUT_MS || 45_000)
+export function readBackendSettings(env: NodeJS.ProcessEnv = process.env): BackendSettings {
+  // A mistyped time-out would otherwise never pass.
+  const positive = (value: string | undefined, otherwise: number) => (Number(value) > 0 ? Number(value) : otherwise)
+  const startTimeoutMs = positive(env.WEBUI_DESKTOP_BACKEND_START_TIMEOUT_MS, 45_000)
   return {
     host: '127.0.0.1',
-    port: Number(env.WEBUI_DESKTOP_BACKEND_PORT || env.WEBUI_BACKEND_PORT || 18100),
+    port: positive(env.WEBUI_DESKTOP_BACKEND_PORT || env.WEBUI_BACKEND_PORT, 18100),
     startTimeoutMs,
-    runtimeImportTimeoutMs: Math.max(startTimeoutMs, Number(env.WEBUI_DESKTOP_RUNTIME_IMPORT_TIMEOUT_MS || 180_000)),
+    runtimeImportTimeoutMs: Math.max(startTimeoutMs, positive(env.WEBUI_DESKTOP_RUNTIME_IMPORT_TIMEOUT_MS, 180_000)),
     externalRecoveryDelayMs: Math.max(250, Number(env.WEBUI_EXTERNAL_BACKEND_RECOVERY_DELAY_MS) || 1000),
     shutdownGraceMs: 5000,
   }
@@ -64,14 +64,14 @@ interface Dependencies {
     storageRoot: string
     robotClientWorkdir: string
     productVersion: string
-  }) => Environment
+  }) => NodeJS.ProcessEnv
   ports: PortOwnership
   /** Into the main window. */
   loadFrontendEntry: (entry: string) => Promise<void>
   loadProductRecovery: (errors: { primary_error: string; fallback_error?: string }) => Promise<void>
   captureSidecarSentryEvent: CaptureSidecarEvent
   log: (message: string) => void
-  env?: Environment
+  env?: NodeJS.ProcessEnv
 }
 
 /** What a start holds while the lane is its own. */
@@ -544,5 +544,3 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     },
   }
 }
-
-export type BackendSupervisor = ReturnType<typeof createBackendSupervisor>

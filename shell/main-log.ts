@@ -2,8 +2,6 @@ import { copyFileSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { tryAppendLog } from './log-retention'
 
-export type MainLog = ReturnType<typeof createMainLog>
-
 /** The shell's main log: an early file from the first moment, and the persistent one once the shell is ready. */
 export function createMainLog({ earlyLogPath }: { earlyLogPath: string }) {
   let persistentLogPath: string | null = null

@@ -1,4 +1,13 @@
-import { mkdirSync, readdirSync, readFileSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { tryAppendLog } from './log-retention'
@@ -100,13 +109,8 @@ export function pruneProductRuntimePreparationMarkers({
   keepRuntimeDigests: readonly string[]
 }) {
   const kept = new Set(keepRuntimeDigests.map((digest) => digest.trim()))
-  let entries: import('node:fs').Dirent[] = []
-  try {
-    entries = readdirSync(stateRoot, { withFileTypes: true })
-  } catch {
-    return // No folder, no markers.
-  }
-  for (const entry of entries) {
+  if (!existsSync(stateRoot)) return
+  for (const entry of readdirSync(stateRoot, { withFileTypes: true })) {
     const digest = MARKER_NAME.exec(entry.name)?.[1]
     if (!digest || !entry.isFile() || kept.has(digest)) continue
     try {

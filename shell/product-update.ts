@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import type { JsonRecord } from '../contract/webui'
+import { pruneProductRuntimePreparationMarkers } from './product-runtime-preparation'
 import { resolveProductRelease } from './product-store'
 
 interface ServiceOptions {
@@ -201,7 +202,15 @@ export function createProductUpdate(dependencies: Dependencies) {
       const baseline = override ? resolve(override) : join(resourcesPath ?? '', 'product-baseline', platformKey)
       if (!existsSync(baseline)) throw new Error(`Product Release baseline is missing: ${baseline}`)
       service().reconcile()
-      resolveProductRelease({ storeRoot: dependencies.storeRoot() })
+      const storeRoot = dependencies.storeRoot()
+      const keepRuntimeDigests = [resolveProductRelease({ storeRoot })!.runtimeSha256]
+      try {
+        const previous = resolveProductRelease({ storeRoot, which: 'previous' })
+        if (previous) keepRuntimeDigests.push(previous.runtimeSha256)
+      } catch {
+        // A damaged previous release cannot be returned to, so nothing is kept for it.
+      }
+      pruneProductRuntimePreparationMarkers({ stateRoot: join(dirname(storeRoot), 'state'), keepRuntimeDigests })
     },
 
     /** The release keys that the backend trusts, as JSON text. A packaged build takes only its own. */

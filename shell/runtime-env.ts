@@ -4,8 +4,6 @@ import { basename, dirname, join, posix, win32 } from 'node:path'
 import type { DistributionUpdateSources } from './distribution-profile'
 import type { PreparedRuntime } from './runtime-python'
 
-type Environment = Record<string, string | undefined>
-
 const FOREIGN_PYTHON_PATH_PATTERN =
   /(?:^|[\\/])(?:python\d+(?:\.\d+)?|(?:miniconda|miniforge|anaconda)\d*|conda)(?=[\\/]|$)/i
 
@@ -66,13 +64,13 @@ export function buildHermeticRuntimeEnv({
   extraEnv = {},
   platform = process.platform,
 }: {
-  baseEnv?: Environment
+  baseEnv?: NodeJS.ProcessEnv
   runtimeRoot?: string
-  extraEnv?: Environment
+  extraEnv?: NodeJS.ProcessEnv
   platform?: NodeJS.Platform
-}): Environment {
+}): NodeJS.ProcessEnv {
   // Windows ignores the case of names, a copied environment does not: one spelling, or "Path" would survive beside PATH.
-  const env: Environment =
+  const env: NodeJS.ProcessEnv =
     platform === 'win32'
       ? Object.fromEntries(Object.entries(baseEnv).map(([name, value]) => [name.toUpperCase(), value]))
       : { ...baseEnv }
@@ -82,9 +80,6 @@ export function buildHermeticRuntimeEnv({
   if (platform === 'darwin') for (const name of MAC_LIBRARY_VARIABLES) delete env[name]
   return env
 }
-
-/** Isolated mode, so that a probe sees the runtime and nothing of the user's. */
-export const runtimeProbePythonArgs = (probeCode: string): string[] => ['-I', '-c', probeCode]
 
 /** The first path in an error text that belongs to a Python outside the runtime. */
 export function looksLikeExternalPythonPollution(errorMessage: string, runtimeRoot: string): string | null {
@@ -160,7 +155,7 @@ interface Dependencies {
   releaseTrustedKeysJson: () => string
   crashReports: () => { backendDsn: string; environment: string; release: string; tracesSampleRate: number }
   log: (message: string) => void
-  env?: Environment
+  env?: NodeJS.ProcessEnv
   platform?: NodeJS.Platform
 }
 
@@ -199,7 +194,7 @@ export function createManagedSidecarEnv({
     storageRoot: string
     robotClientWorkdir: string
     productVersion?: string
-  }): Environment {
+  }): NodeJS.ProcessEnv {
     const desktop = readDesktopEnvironment(packagedPayloadRoot(), log)
     const sources = resolveSources()
     const crash = crashReports()

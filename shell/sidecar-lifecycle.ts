@@ -1,3 +1,15 @@
+import type { BackendStartupStatus } from '../contract/webui'
+
+/** What the page offers the operator. */
+export function backendRecoveryActions({
+  managed,
+  starting,
+  ready,
+  logPath,
+}: Pick<BackendStartupStatus, 'managed' | 'starting' | 'ready' | 'logPath'>): BackendStartupStatus['actions'] {
+  return { restartBackend: managed && !starting && !ready, openLog: Boolean(logPath) }
+}
+
 export type RestartBlockReason = 'app_quitting' | 'unmanaged_backend' | 'backend_starting' | 'backend_already_ready'
 
 /** Why the operator's restart has to be refused now; null when it may go ahead. */

@@ -55,5 +55,3 @@ export function createSidecarPayload({
     productSidecarRoot: () => resolvePackagedSidecarPath() ?? developmentSidecarRoot(),
   }
 }
-
-export type SidecarPayload = ReturnType<typeof createSidecarPayload>

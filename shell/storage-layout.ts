@@ -1,15 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import {
-  closeSync,
-  existsSync,
-  fsyncSync,
-  mkdirSync,
-  openSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
+import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, posix, win32 } from 'node:path'
 import type { JsonRecord } from '../contract/webui'
@@ -41,12 +31,10 @@ export interface StorageLayout {
   readonly shellRoot: string
 }
 
-type Environment = Record<string, string | undefined>
-
 /** The system for which paths are built; this one unless a caller says otherwise. */
 export interface HostSystem {
   platform: NodeJS.Platform
-  env: Environment
+  env: NodeJS.ProcessEnv
   home: string
 }
 
@@ -69,7 +57,7 @@ export function resolveStorageBases({
   appDataRoot: string
   packaged: boolean
   namespace: string
-  env?: Environment
+  env?: NodeJS.ProcessEnv
 }): { appDataRoot: string; localDataRoot: string | undefined } {
   const isolatedRoot = env.WEBUI_PACKAGED_SMOKE_APP_DATA_ROOT?.trim()
   if (!isolatedRoot) return { appDataRoot, localDataRoot: env.LOCALAPPDATA }
@@ -149,13 +137,12 @@ export function buildStorageEnvironment(layout: StorageLayout, platform: NodeJS.
   }
 }
 
-function readStoredManifest(path: string): JsonRecord | null {
-  if (!existsSync(path)) return null
+function readStoredManifest(path: string): JsonRecord {
   try {
     const value: unknown = JSON.parse(readFileSync(path, 'utf8'))
-    return isRecord(value) ? value : null
+    return isRecord(value) ? value : {}
   } catch {
-    return null // A damaged manifest is replaced: everything in it that is needed to start can be derived again.
+    return {} // A missing or damaged manifest is written anew: what a start needs of it can be derived again.
   }
 }
 
@@ -223,7 +210,7 @@ export function ensureStorageManifest(
   const { runtimeSlotsRoot, manifestPath: path, configRoot, shellRoot, ...folders } = layout
   for (const folder of Object.values(folders)) mkdirSync(folder, { recursive: true })
 
-  const stored = readStoredManifest(path) ?? {}
+  const stored = readStoredManifest(path)
   const next = buildManifest(layout, stored, now)
   if (JSON.stringify(next) === JSON.stringify(stored)) return { created: false, migrated: false, path }
   atomicWriteManifest(path, { ...next, updated_at: now })
@@ -242,7 +229,7 @@ export function openStorage({
 }: {
   layout: StorageLayout
   dataLocationManaged: boolean
-  env?: Environment
+  env?: NodeJS.ProcessEnv
 }) {
   let layout = initialLayout
 
