@@ -109,12 +109,17 @@ export function pruneProductRuntimePreparationMarkers({
   keepRuntimeDigests: readonly string[]
 }) {
   const kept = new Set(keepRuntimeDigests.map((digest) => digest.trim()))
-  if (!existsSync(stateRoot)) return
-  for (const entry of readdirSync(stateRoot, { withFileTypes: true })) {
-    const digest = MARKER_NAME.exec(entry.name)?.[1]
-    if (!digest || !entry.isFile() || kept.has(digest)) continue
+  let names: string[]
+  try {
+    names = readdirSync(stateRoot)
+  } catch {
+    return // No folder, no markers.
+  }
+  for (const name of names) {
+    const digest = MARKER_NAME.exec(name)?.[1]
+    if (!digest || kept.has(digest)) continue
     try {
-      rmSync(join(stateRoot, entry.name))
+      rmSync(join(stateRoot, name))
     } catch {
       // The next start tries again.
     }
