@@ -175,35 +175,31 @@ export function createApplication({
     log,
   })
 
-  const userDataRoot = () => layout().userDataRoot
-  const edgeAgentConfiguration = createEdgeAgentConfiguration({
+  const agentPlace = {
     packaged,
     resourcesPath,
     applicationFolder,
-    userDataRoot,
-    backendPayloadRoot: payload.resolvePackagedSidecarPath,
+    userDataRoot: () => layout().userDataRoot,
     env,
     log,
+  }
+  const configuration = createEdgeAgentConfiguration({
+    ...agentPlace,
+    backendPayloadRoot: payload.resolvePackagedSidecarPath,
   })
   const edgeAgent = createEdgeAgentSupervisor({
-    packaged,
-    resourcesPath,
-    applicationFolder,
-    userDataRoot,
-    configuration: edgeAgentConfiguration,
-    env,
+    ...agentPlace,
+    configuration,
     platform,
     isQuitting,
     portOwnerPids: (host, port) => ports.backendPortOwnerPids(host, port, mainLogPath()),
     processCommand: ports.processCommand,
-    log,
   })
   const remoteService = createRemoteService({
+    ...agentPlace,
     edgeAgent,
-    configuration: edgeAgentConfiguration,
-    userDataRoot,
+    configuration,
     backendBaseUrl: () => backend.sidecarBaseUrl,
-    log,
   })
 
   const quitGuard = createQuitGuard({ mainWindow: currentWindow, log })

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { JsonRecord } from '../contract/webui'
 import { type BackendAnswer, backendFetch } from './backend-http'
+import { asRecord, isRecord } from './json-record'
 import { isProcessAlive } from './port-ownership'
 
 const RELAUNCH_FLAG = '--post-inno-relaunch'
@@ -21,20 +22,11 @@ interface Dependencies {
   log: (message: string) => void
 }
 
-function isRecord(value: unknown): value is JsonRecord {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
-async function readRecord(answer: BackendAnswer): Promise<JsonRecord> {
-  const body = await answer.json()
-  return isRecord(body) ? body : {}
-}
-
 /** What the backend says about a refused update, in its own words where it has any. */
 async function backendApplyError(answer: BackendAnswer) {
-  const body = await readRecord(answer).catch((): JsonRecord => ({}))
-  const envelope = isRecord(body.detail) && 'result' in body.detail ? body.detail : body
-  const detail = isRecord(envelope.detail) ? envelope.detail : {}
+  const body = asRecord(await answer.json().catch(() => null))
+  const envelope = 'result' in asRecord(body.detail) ? asRecord(body.detail) : body
+  const detail = asRecord(envelope.detail)
   const code = Number(detail.code ?? envelope.code ?? Number.NaN)
   return {
     code: Number.isFinite(code) ? code : 1013,
@@ -102,7 +94,7 @@ export function createDesktopUpdate(dependencies: Dependencies) {
     async getDesktopUpdateStatus(): Promise<JsonRecord | null> {
       if (!backendBaseUrl()) return null
       const answer = await backendFetch(new URL('/api/desktop/update/status', backendBaseUrl()).href)
-      const { result } = await readRecord(answer)
+      const { result } = asRecord(await answer.json())
       return isRecord(result) ? result : null
     },
 
@@ -112,8 +104,7 @@ export function createDesktopUpdate(dependencies: Dependencies) {
       if (!answer.ok) {
         return { applied: false, apply_mode: 'installer', kind: '', error: await backendApplyError(answer) }
       }
-      const { result } = await readRecord(answer)
-      const pending = isRecord(result) ? result : {}
+      const pending = asRecord(asRecord(await answer.json()).result)
       const kind = String(pending.kind ?? '')
         .trim()
         .toLowerCase()

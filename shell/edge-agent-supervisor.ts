@@ -57,7 +57,6 @@ interface Dependencies {
   healthBaseUrl?: string
 }
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 const hasEnded = (child: ChildProcess) => child.exitCode !== null || child.signalCode !== null || !child.pid
 
 async function answersWell(url: string, timeoutMs: number) {
@@ -185,7 +184,7 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
     try {
       target.kill(name)
     } catch (error) {
-      log(`edge-agent: ${name} failed pid=${target.pid}: ${messageOf(error)}`)
+      log(`edge-agent: ${name} failed pid=${target.pid}: ${(error as Error).message}`)
     }
   }
 
@@ -232,7 +231,7 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
       await ensure()
       log('edge-agent: watchdog respawn complete')
     } catch (error) {
-      log(`edge-agent: watchdog respawn failed: ${messageOf(error)}`)
+      log(`edge-agent: watchdog respawn failed: ${(error as Error).message}`)
     }
   }
 

@@ -1,9 +1,11 @@
 import { readFileSync } from 'node:fs'
 import type { JsonRecord } from '../contract/webui'
 
+export const isRecord = (value: unknown): value is JsonRecord =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
 /** An empty record for anything that is not one. */
-export const asRecord = (value: unknown): JsonRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonRecord) : {}
+export const asRecord = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
 
 /** Reads a settings file that may hold secrets. Without a usable one the record is empty, and the log says why. */
 export function readSettingsFile(path: string, name: string, log: (message: string) => void): JsonRecord {

@@ -233,5 +233,3 @@ export function createMainWindow(dependencies: Dependencies) {
     },
   }
 }
-
-export type MainWindow = ReturnType<typeof createMainWindow>

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { JsonRecord } from '../contract/webui'
+import { asRecord, isRecord } from './json-record'
 
 export interface ProductRelease {
   digest: string
@@ -19,12 +20,7 @@ const DIGEST = /^[0-9a-f]{64}$/
 const DEFAULT_START_TIMEOUT_MS = 45_000
 
 function readJson(path: string): JsonRecord {
-  const value: unknown = JSON.parse(readFileSync(path, 'utf8').replace(/^\uFEFF/, ''))
-  return isRecord(value) ? value : {}
-}
-
-function isRecord(value: unknown): value is JsonRecord {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
+  return asRecord(JSON.parse(readFileSync(path, 'utf8').replace(/^\uFEFF/, '')))
 }
 
 function isDigest(value: unknown): value is string {

@@ -5,6 +5,7 @@ import type { EdgeAgentAnswer, EdgeAgentIdentity, JsonRecord } from '../contract
 import { backendFetch } from './backend-http'
 import type { EdgeAgentConfiguration } from './edge-agent-configuration'
 import type { EdgeAgentSupervisor } from './edge-agent-supervisor'
+import { asRecord } from './json-record'
 import { writePrivateFile } from './private-file'
 
 interface Dependencies {
@@ -33,7 +34,6 @@ const PAIRING_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 const PAIRING_CODE = /^[A-HJ-NP-Z2-9]{12}$/
 
 const text = (value: unknown) => String(value ?? '').trim()
-const asRecord = (value: unknown) => (typeof value === 'object' && value !== null ? value : {}) as JsonRecord
 const drawPairingCode = () =>
   Array.from({ length: 12 }, () => PAIRING_LETTERS[randomInt(PAIRING_LETTERS.length)]).join('')
 

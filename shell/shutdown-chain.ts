@@ -105,5 +105,3 @@ export function createShutdownChain(dependencies: Dependencies) {
     },
   }
 }
-
-export type ShutdownChain = ReturnType<typeof createShutdownChain>

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { generate } from 'selfsigned'
 import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { createApplication } from './application'
-import { createFakeRuntime, type FakeWindow } from './desktop-runtime/fake-runtime'
+import { createFakeRuntime, FakeWindow } from './desktop-runtime/fake-runtime'
 import { isProcessAlive, probePort } from './port-ownership'
 import { createStartUp } from './start-up'
 
@@ -177,6 +177,26 @@ test.runIf(process.platform === 'linux')('a full disk takes neither the start no
   shell.runtime.quit()
   await shell.hasEnded()
   expect(shell.backends().filter(isProcessAlive)).toEqual([])
+})
+
+test('a page that loads only later finds a backend that can be started', async () => {
+  const load = FakeWindow.prototype.load
+  const loading = vi.spyOn(FakeWindow.prototype, 'load').mockImplementation(function (this: FakeWindow, target) {
+    const missing = { code: -6, description: 'ERR_FILE_NOT_FOUND', url: target.value }
+    this.loadFailure = target.value.endsWith('index.html') ? missing : null
+    return load.call(this, target)
+  })
+  cleanUps.push(() => loading.mockRestore())
+  const shell = await startShell()
+  await shell.shown
+  expect(shell.window().loads.at(-1)?.value).toContain('recovery.html')
+  expect(shell.backends()).toEqual([])
+  const ask = shell.window().options.onRequest
+  expect(await ask('getBackendStartupStatus', undefined)).toMatchObject({
+    starting: false,
+    actions: { restartBackend: true },
+  })
+  expect(await ask('restartBackendSidecar', undefined)).toMatchObject({ ok: true })
 })
 
 test('without its product release a packaged build shows why, and starts no backend', async () => {

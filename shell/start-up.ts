@@ -186,6 +186,14 @@ export function createStartUp(application: Application) {
           log(`startup ended by the quit: ${failureText(error)}`)
         } else {
           log(`startup failed: ${traceOf(error)}`)
+          // A page that loads after all must not wait for a backend that nobody starts; it offers to start it.
+          status.replaceBackendStartupStatus({
+            ready: false,
+            error: failureText(error),
+            logPath: logFile('electron-main.log'),
+            managed: true,
+          })
+          status.notifyBackendStartupStatus()
           return await mainWindow.showStartupFailure(failureText(error))
         }
       } finally {
