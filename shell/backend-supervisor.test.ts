@@ -260,9 +260,12 @@ describe.concurrent('one backend', () => {
 
   test('that exits early shows so at once, and the start fails at its deadline', async ({ createStage }) => {
     const stage = await createStage({ startTimeoutMs: 3000, runtimeImportTimeoutMs: 3000 })
-    stage.behave({ listenAfterMs: 60_000, exitAfterMs: 0 })
+    // The excerpt of the output begins within the token, where nothing tells any more what it is.
+    const lines: [number, string][] = [[0, `token=${'S'.repeat(1000)}\n${'-'.repeat(600)}`]]
+    stage.behave({ listenAfterMs: 60_000, exitAfterMs: 0, lines })
     const start = stage.supervisor.ensureBackend()
     await phase(stage, 'backend-exited')
+    expect(stage.status.record.detail?.debug_message).not.toContain('SSS')
     expect(stage.status.backendReadyStatus()).toMatchObject({
       starting: false,
       actions: { restartBackend: true },
