@@ -1,0 +1,28 @@
+import { asRecord, firstPresent, num, type ProjectRecord, str } from './project'
+
+/** The projects of a reply, which may wrap its list. */
+export function projectList(value: unknown): ProjectRecord[] {
+  const { items, projects } = asRecord(value)
+  const list = [value, items, projects, asRecord(projects).items].find(Array.isArray) ?? []
+  return list.map(asRecord)
+}
+
+export function projectRecordId(project: ProjectRecord): string {
+  return str(firstPresent(project, 'project_id', 'projectId', 'id'), '')
+}
+
+/** How many datasets, models and so on a listed project names; never less than none. */
+export function projectCount(project: ProjectRecord, ...keys: string[]): number {
+  return Math.max(0, num(firstPresent(project, ...keys)))
+}
+
+/** The backend has one setup: the project's own, or else nothing is known of its device. */
+export function projectSetupForRow(
+  project: ProjectRecord,
+  setup: ProjectRecord,
+  activeProject: ProjectRecord,
+): ProjectRecord {
+  const id = projectRecordId(project)
+  const owner = str(firstPresent(setup, 'project_id', 'projectId'), '') || projectRecordId(activeProject)
+  return id && id === owner ? setup : {}
+}
