@@ -28,7 +28,7 @@ export function Button({
       className={classNames('button', className)}
       data-variant={variant}
       data-compact={compact}
-      data-icon={icon !== undefined}
+      data-icon={Boolean(icon)}
       disabled={busy || disabled}
       aria-busy={busy || attributes['aria-busy']}
     >

@@ -36,10 +36,10 @@ export function ConfirmDialog({
       className={classNames('confirm-dialog', className)}
       footer={
         <>
-          <Button variant="secondary" disabled={cancelDisabled} onClick={modal.onClose}>
+          <Button variant="secondary" disabled={cancelDisabled} onClick={() => modal.onClose()}>
             {cancelLabel ?? t('common.cancel')}
           </Button>
-          <Button variant={confirmTone} icon={confirmIcon} busy={busy} disabled={disabled} onClick={onConfirm}>
+          <Button variant={confirmTone} icon={confirmIcon} busy={busy} disabled={disabled} onClick={() => onConfirm()}>
             {confirmLabel}
           </Button>
         </>

@@ -42,11 +42,12 @@ export function bubblePlace(
   { innerWidth, innerHeight }: Pick<Window, 'innerWidth' | 'innerHeight'>,
 ): { below: boolean; style: CSSProperties } {
   const below = input.top < ROOM_ABOVE
+  const width = Math.min(Math.max(NARROWEST, input.width), innerWidth - 2 * GAP)
   return {
     below,
     style: {
-      left: Math.max(GAP, input.left),
-      width: Math.min(Math.max(NARROWEST, input.width), innerWidth - 2 * GAP),
+      left: Math.max(GAP, Math.min(input.left, innerWidth - GAP - width)),
+      width,
       ...(below ? { top: input.bottom + GAP } : { bottom: innerHeight - input.top + GAP }),
     },
   }

@@ -62,6 +62,7 @@ test('while saving, nothing cancels or saves again; a blank name is for the owne
   finish(false)
   await expect.element(input).toBeEnabled()
   await expect.element(input).toHaveValue(' ')
+  await expect.element(input).toHaveFocus()
 })
 
 test('keys of an input method are its own', async () => {

@@ -66,7 +66,10 @@ export function InlineEditableValue({
   }, [editing])
 
   useEffect(() => {
-    if (fieldError && !saving) selectText()
+    if (saving) return
+    if (fieldError) selectText()
+    // The input lost the focus when it was disabled, and Escape would reach the dialog around it.
+    else if (document.activeElement === document.body) input.current?.focus()
   }, [fieldError, saving])
 
   function cancel() {

@@ -53,7 +53,12 @@ export function Modal({
   }, [])
 
   const closeButton = dismissible && (
-    <IconButton className="dialog__close" icon={<X aria-hidden />} label={t('common.close')} onClick={onClose} />
+    <IconButton
+      className="dialog__close"
+      icon={<X aria-hidden />}
+      label={t('common.close')}
+      onClick={() => onClose()}
+    />
   )
   const hasHint = Boolean(hint) && !renderHeader
 

@@ -79,7 +79,8 @@ function ToastDetails({ toast }: { toast: ToastItem }) {
         </dl>
       )}
       {blocks.map((block) => (
-        <ToastTextBlock key={block.label} {...block} />
+        // A later toast in this place brings another text, which nobody has copied yet.
+        <ToastTextBlock key={`${block.label} ${block.text}`} {...block} />
       ))}
     </details>
   )

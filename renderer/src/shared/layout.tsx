@@ -104,7 +104,7 @@ export function ProductAccessGate({
           <strong>{title}</strong>
           <p>{description}</p>
           {actionLabel && onAction && (
-            <Button variant="primary" icon={<LogIn aria-hidden />} onClick={onAction}>
+            <Button variant="primary" icon={<LogIn aria-hidden />} onClick={() => onAction()}>
               {actionLabel}
             </Button>
           )}
