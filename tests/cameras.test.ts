@@ -1,21 +1,14 @@
-import { fileURLToPath } from 'node:url'
-import { chromium } from 'playwright'
-import { createServer } from 'vite'
 import { expect, onTestFinished, test } from 'vitest'
-import { findBrowser } from '../scripts/find-browser.mjs'
 import { startBackend } from '../simulator/backend/backend-under-test'
+import { openKit } from './kit/open-kit'
 
-const configFile = fileURLToPath(new URL('kit/vite.config.ts', import.meta.url))
+const { browser, address } = await openKit()
 
-/** The kit's camera tiles in a browser, with the simulated backend behind them. */
+/** The kit's camera tiles, with a simulated backend of their own behind them. */
 async function openTiles() {
   const backend = await startBackend()
-  const server = await createServer({ configFile, server: { port: 0, hmr: false, watch: null }, logLevel: 'error' })
-  onTestFinished(() => server.close())
-  await server.listen()
-  const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined })
-  onTestFinished(() => browser.close())
   const page = await browser.newPage({ ignoreHTTPSErrors: true })
+  onTestFinished(() => page.close())
 
   const requests = (operation: string) =>
     backend
@@ -26,10 +19,7 @@ async function openTiles() {
     backend,
     page,
     requests,
-    open: () =>
-      page.goto(
-        `${server.resolvedUrls!.local[0]}cameras.html?transport=webrtc&backend=https://127.0.0.1:${backend.port}`,
-      ),
+    open: () => page.goto(`${address}cameras.html?transport=webrtc&backend=https://127.0.0.1:${backend.port}`),
     /** What the two tiles show: the kind of a live picture, else the tile's message. */
     shown: () =>
       page

@@ -1,5 +1,5 @@
 import { CircleStop, Play, RefreshCw, Save, Trash2 } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { ErrorNoticeData } from '../../renderer/src/shared/api'
 import { Button, IconButton } from '../../renderer/src/shared/Button'
 import { ConfirmDialog } from '../../renderer/src/shared/ConfirmDialog'
@@ -27,7 +27,7 @@ import { WindowsLongPathRemedyModal } from '../../renderer/src/shared/WindowsLon
 const DIALOGS = ['plain', 'delete', 'busy', 'guide', 'long', 'remedy'] as const
 
 /** Every piece of the interface kit in its states, with the longest texts that the product gives it. */
-export function KitPage({ firstDialog, toasts }: { firstDialog: string; toasts: boolean }) {
+export function KitPage({ firstDialog }: { firstDialog: string }) {
   const t = useT()
   const [dialog, setDialog] = useState(firstDialog)
   const close = () => setDialog('')
@@ -42,11 +42,6 @@ export function KitPage({ firstDialog, toasts }: { firstDialog: string; toasts: 
     source: '/api/recordings/start',
     context: { port: '/dev/ttyACM1', motor: 4 },
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page is opened with them.
-  useEffect(() => {
-    if (toasts) showToasts()
-  }, [])
-
   function showToasts() {
     pushToast(t('device.teleop.confirmed'), 'success', { key: 'success', persistent: true })
     pushToast(t('desktop.quit.blocked'), 'warning', { key: 'warning', persistent: true })
@@ -85,7 +80,7 @@ export function KitPage({ firstDialog, toasts }: { firstDialog: string; toasts: 
         <Button variant="danger" className="stop-button" icon={<CircleStop aria-hidden />}>
           {t('run.stop')}
         </Button>
-        <Button variant="danger" className="stop-button" busy>
+        <Button variant="danger" className="stop-button" icon={<CircleStop aria-hidden />} busy>
           {t('collection.stop')}
         </Button>
         <Button variant="primary" icon={<Play aria-hidden />}>

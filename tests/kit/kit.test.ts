@@ -1,52 +1,45 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { type Browser, chromium } from 'playwright'
-import { build, type PreviewServer, preview } from 'vite'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../scripts/find-browser.mjs'
+import { expect, test } from 'vitest'
+import { openKit } from './open-kit'
 
-const configFile = fileURLToPath(new URL('vite.config.ts', import.meta.url))
-const outDir = mkdtempSync(join(tmpdir(), 'interface-kit-'))
-let server: PreviewServer
-let browser: Browser
+const { browser, address } = await openKit()
+const page = await browser.newPage({ reducedMotion: 'reduce' })
+await page.goto(address)
+await page.waitForSelector('.kit')
 
-beforeAll(async () => {
-  await build({ configFile, build: { outDir }, logLevel: 'error' })
-  server = await preview({ configFile, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
-  browser = await chromium.launch({ executablePath: findBrowser() ?? undefined })
+test.each([
+  { window: 'the smallest window', width: 1120, height: 760 },
+  { window: 'the smallest window at twice the size', width: 560, height: 380 },
+])('$window cuts nothing off, in any language', async (size) => {
+  await page.setViewportSize(size)
+  expect(await page.evaluate(textsCutOff)).toEqual([])
 })
 
-afterAll(async () => {
-  await browser?.close()
-  await server?.close()
-  rmSync(outDir, { recursive: true, force: true })
-})
-
-// The page itself stands behind each of them.
-const views = ['dialog=delete', 'dialog=guide', 'dialog=remedy', 'dialog=long&toasts']
-
-test.each(['zh', 'en', 'ja', 'fr'])('the smallest window cuts nothing off in "%s"', async (language) => {
-  const page = await browser.newPage({ viewport: { width: 1120, height: 760 } })
+/** Runs in the page: shows each dialog in each language, and measures all that is there. */
+async function textsCutOff(): Promise<string[]> {
   const cut: string[] = []
-  for (const view of views) {
-    await page.goto(`${server.resolvedUrls!.local[0]}?language=${language}&${view}`)
-    await page.waitForSelector('.kit')
-    cut.push(...(await page.evaluate(textsCutOff)).map((text) => `${view}: ${text}`))
+  for (const language of ['简体中文', 'English', '日本語', 'Français']) {
+    await press(language)
+    await press('toasts')
+    for (const dialog of ['delete', 'guide', 'long', 'remedy']) {
+      await press(dialog)
+      for (const element of document.querySelectorAll<HTMLElement>('html, body *')) {
+        if (isCutOff(element)) cut.push(`${language}, ${dialog}: ${element.className || element.tagName}`)
+      }
+    }
   }
-  await page.close()
-  expect(cut).toEqual([])
-})
+  return cut
 
-/** Runs in the page. What may be cut on purpose says so with an ellipsis or a scroll bar. */
-function textsCutOff(): string[] {
-  return [...document.querySelectorAll<HTMLElement>('html, body *')]
-    .filter((element) => {
-      const { overflowX, textOverflow, clipPath } = getComputedStyle(element)
-      const onPurpose = textOverflow === 'ellipsis' || overflowX === 'auto' || clipPath !== 'none'
-      const inline = element.clientWidth === 0
-      return !onPurpose && !inline && element.scrollWidth > element.clientWidth + 1
-    })
-    .map((element) => `${element.className || element.tagName}: ${element.textContent?.slice(0, 60)}`)
+  async function press(label: string) {
+    const buttons = document.querySelectorAll<HTMLElement>('.kit > .kit__row > button')
+    ;[...buttons].find((button) => button.textContent === label)!.click()
+    // React draws within the same turn; measuring needs no frame.
+    await null
+  }
+
+  // What may be cut on purpose says so with an ellipsis or a scroll bar.
+  function isCutOff(element: HTMLElement) {
+    if (element.clientWidth === 0 || element.scrollWidth <= element.clientWidth + 1) return false
+    const { overflowX, textOverflow, clipPath } = getComputedStyle(element)
+    return textOverflow !== 'ellipsis' && overflowX !== 'auto' && clipPath === 'none'
+  }
 }

@@ -13,6 +13,6 @@ setLanguage(isSupportedLanguage(language) ? language : 'en')
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
-    <KitPage firstDialog={query.get('dialog') ?? ''} toasts={query.has('toasts')} />
+    <KitPage firstDialog={query.get('dialog') ?? ''} />
   </StrictMode>,
 )
