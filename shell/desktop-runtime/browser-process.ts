@@ -6,7 +6,7 @@ import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { findBrowser } from '../../scripts/find-browser.mjs'
-import { createProtocolClient, type ProtocolSession } from './protocol-client'
+import { BROWSER_ENDED, createProtocolClient, type ProtocolSession } from './protocol-client'
 
 /** A running browser with one window, and the conversation with the page in it. */
 export interface Browser {
@@ -173,7 +173,9 @@ export async function startBrowser(start: BrowserStart): Promise<Browser> {
     return { browser: client.browser, page: client.session(sessionId), pageId, exited, end }
   } catch (error) {
     await end()
-    const reason = lastWords.trim().split('\n').at(-1) || (error as Error).message
+    let reason = (error as Error).message
+    if (reason === BROWSER_ENDED) reason = lastWords.trim().split('\n').at(-1) || reason
+    if (reason === 'Not allowed') reason = 'a policy of this computer forbids other programs to control it.'
     throw new Error(`The browser ${executable} could not be used: ${reason}`)
   } finally {
     timeout.abort()

@@ -177,9 +177,12 @@ export function createChromiumRuntime({ applicationFolder }: ChromiumRuntimeOpti
       if (!hasDisplay()) return
       const buttons = [chinese ? '确定' : 'OK']
       const box = { type: 'error', title, message: text, buttons, defaultId: 0, cancelId: 0 } as const
-      await showMessageBox(box, locale).catch(() => askWithDialog(errorDialog(platform, title, text)))
+      await showMessageBox(box, locale)
+        .catch(() => askWithDialog(errorDialog(platform, title, text)))
+        .catch(() => {}) // The text stands on standard error.
     },
-    chooseFolder: async ({ title = '' }) => (hasDisplay() ? askWithDialog(folderDialog(platform, title)) : null),
+    chooseFolder: async ({ title = '' }) =>
+      hasDisplay() ? askWithDialog(folderDialog(platform, title, homedir())) : null,
     chooseSaveFile: async ({ defaultPath, filter }) =>
       hasDisplay() ? askWithDialog(saveFileDialog(platform, defaultPath, filter)) : null,
 

@@ -56,7 +56,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
         answering = true
         // Without a gesture the browser would close this page without asking.
         bridge.evaluate('0', { asOperator: true })
-        if (awake) bridge.evaluate('keepDisplayAwake(true)', { asOperator: true })
+        if (awake) keepDisplayAwake(true)
       },
       resized({ width, height, room }) {
         const least = { width: Math.min(options.minWidth, room[0]), height: Math.min(options.minHeight, room[1]) }
@@ -66,6 +66,12 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
       },
     })
     const loads = createPageLoads({ page, pageId, events, prepare: bridge.offerTo })
+
+    function keepDisplayAwake(wanted: boolean) {
+      // A minimised page would lose its hold.
+      page.tell('Emulation.setFocusEmulationEnabled', { enabled: wanted })
+      bridge.evaluate(`keepDisplayAwake(${wanted})`, { asOperator: true })
+    }
 
     async function changeBounds(change: (bounds: Bounds) => Bounds | null) {
       const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId: pageId })
@@ -138,7 +144,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
       await started.end()
       throw error
     })
-    return { ...started, bridge, loads, changeBounds }
+    return { ...started, bridge, loads, changeBounds, keepDisplayAwake }
   }
 
   function allowClose({ lost } = { lost: false }) {
@@ -207,8 +213,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
     }) as ShellWindow['on'],
     keepDisplayAwake(wanted) {
       awake = wanted
-      content.page.tell('Emulation.setFocusEmulationEnabled', { enabled: wanted })
-      content.bridge.evaluate(`keepDisplayAwake(${wanted})`, { asOperator: true })
+      content.keepDisplayAwake(wanted)
     },
     interruptAndReload() {
       content.page.tell('Runtime.terminateExecution')

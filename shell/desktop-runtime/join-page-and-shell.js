@@ -72,10 +72,13 @@ function joinPageAndShell({ address, channel, binding, icon, macos }) {
     }, 150)
   })
 
-  let lock = null
-  globalThis.keepDisplayAwake = async (wanted) => {
-    await lock?.release()
-    lock = wanted ? await navigator.wakeLock.request('screen') : null
+  // One change after the other, so that a quick "on, off" does not end with the display held.
+  let lock = Promise.resolve(null)
+  globalThis.keepDisplayAwake = (wanted) => {
+    lock = lock.then(async (held) => {
+      await held?.release()
+      return wanted ? navigator.wakeLock.request('screen').catch(() => null) : null
+    })
   }
 }
 

@@ -45,6 +45,7 @@ export async function showMessageBox(options: MessageBoxOptions, language: strin
     await end()
     return choice
   } finally {
-    await rm(profile, { recursive: true, force: true, maxRetries: 5 })
+    // A folder that cannot be removed yet must not cost the operator's answer.
+    await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {})
   }
 }

@@ -5,6 +5,8 @@ import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
 
+export const BROWSER_ENDED = 'The browser has ended.'
+
 /** One conversation: with the browser itself, or with a page that was attached to. */
 export interface ProtocolSession {
   send<Method extends keyof Commands>(
@@ -61,7 +63,7 @@ export function createProtocolClient(toBrowser: Writable, fromBrowser: Readable)
     if (start < chunk.length) unfinished.push(chunk.subarray(start))
   })
   fromBrowser.on('close', () => {
-    for (const { reject } of waiting.values()) reject(new Error('The browser has ended.'))
+    for (const { reject } of waiting.values()) reject(new Error(BROWSER_ENDED))
     waiting.clear()
   })
   // A broken pipe means that the browser has ended, which 'close' above and the process's exit report.
@@ -72,7 +74,7 @@ export function createProtocolClient(toBrowser: Writable, fromBrowser: Readable)
     const send: ProtocolSession['send'] = (method, ...[params]) =>
       new Promise((resolve, reject) => {
         if (fromBrowser.destroyed) {
-          reject(new Error('The browser has ended.'))
+          reject(new Error(BROWSER_ENDED))
           return
         }
         lastId += 1

@@ -25,7 +25,7 @@ function appleScript(statement: string, ...values: string[]): SystemCommand {
 }
 
 /** Each prints the chosen path; the first one that is installed is asked. */
-export function folderDialog(platform: Platform, title: string): SystemCommand[] {
+export function folderDialog(platform: Platform, title: string, startFolder: string): SystemCommand[] {
   if (platform === 'win32') {
     const script =
       '$d = New-Object System.Windows.Forms.FolderBrowserDialog; $d.Description = $env:VANTOREL_TITLE; ' +
@@ -34,8 +34,8 @@ export function folderDialog(platform: Platform, title: string): SystemCommand[]
   }
   if (platform === 'darwin') return [appleScript('POSIX path of (choose folder with prompt (item 1 of argv))', title)]
   return [
-    { file: 'zenity', args: ['--file-selection', '--directory', `--title=${title}`] },
-    { file: 'kdialog', args: ['--title', title, '--getexistingdirectory', '.'] },
+    { file: 'zenity', args: ['--file-selection', '--directory', `--title=${title}`, `--filename=${startFolder}/`] },
+    { file: 'kdialog', args: ['--title', title, '--getexistingdirectory', startFolder] },
   ]
 }
 
@@ -70,6 +70,7 @@ export function saveFileDialog(
         '--file-selection',
         '--save',
         '--confirm-overwrite',
+        '--title=Vantorel Robotics',
         `--filename=${defaultPath}`,
         `--file-filter=${name} | *.${extension}`,
       ],
@@ -147,12 +148,18 @@ export async function askWithDialog(commands: SystemCommand[]): Promise<string |
         stdio: ['ignore', 'pipe', 'ignore'],
         windowsHide: true,
       })
+      // A dialog without its application would ask for nothing.
+      const endDialog = () => void child.kill()
+      process.once('exit', endDialog)
       let output = ''
       child.stdout.setEncoding('utf8').on('data', (text) => {
         output += text
       })
       child.on('error', () => resolve(undefined))
-      child.on('close', (code) => resolve(code === 0 ? output.replace(/\r?\n$/, '') : null))
+      child.on('close', (code) => {
+        process.off('exit', endDialog)
+        resolve(code === 0 ? output.replace(/\r?\n$/, '') : null)
+      })
     })
     if (answer !== undefined) return answer
   }

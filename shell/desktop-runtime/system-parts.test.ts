@@ -1,0 +1,125 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { readBridgeValues } from './bridge-members'
+import { platformSwitches } from './browser-process'
+import { watchForHangs } from './hang-watch'
+import { lockAddress, takeSingleInstance } from './single-instance'
+import { errorDialog, folderDialog, openCommand, revealCommands, saveFileDialog } from './system-commands'
+import { systemFolder, systemLocale } from './system-facts'
+
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+const HOSTILE = `a'; $(touch x) "b`
+
+test.each([
+  ['folder', folderDialog('win32', HOSTILE, 'C:\\')],
+  ['folder', folderDialog('darwin', HOSTILE, '/')],
+  ['save', saveFileDialog('win32', `/home/${HOSTILE}.zip`, { name: 'ZIP', extension: 'zip' })],
+  ['save', saveFileDialog('darwin', `/home/${HOSTILE}.zip`, { name: 'ZIP', extension: 'zip' })],
+  ['error', errorDialog('win32', 'Title', HOSTILE)],
+  ['error', errorDialog('darwin', 'Title', HOSTILE)],
+])('the %s dialog gets foreign texts beside its script, never inside', (_, [command]) => {
+  const scripts = command!.args.filter((_, index, all) => ['-Command', '-e'].includes(all[index - 1] ?? ''))
+  expect(scripts.length).toBeGreaterThan(0)
+  expect(scripts.join()).not.toContain('touch')
+  expect([...command!.args, ...Object.values(command!.environment ?? {})].join()).toContain(HOSTILE)
+})
+
+test('addresses and files are handed to the system as one argument', () => {
+  expect(openCommand('linux', 'https://a.b/?c&d')).toEqual({ file: 'xdg-open', args: ['https://a.b/?c&d'] })
+  expect(openCommand('darwin', 'https://a.b/')).toEqual({ file: 'open', args: ['https://a.b/'] })
+  expect(openCommand('win32', 'https://a.b/').args).toEqual(['url.dll,FileProtocolHandler', 'https://a.b/'])
+  expect(revealCommands('win32', 'C:\\logs\\a.log')[0]).toEqual({
+    file: 'explorer.exe',
+    args: ['/select,C:\\logs\\a.log'],
+  })
+  expect(revealCommands('linux', `/logs/it's.log`)[0]!.args.at(-2)).toBe(`['file:///logs/it%27s.log']`)
+})
+
+test('without a display the window runs headless', () => {
+  expect(platformSwitches('linux', { DISPLAY: '', WAYLAND_DISPLAY: '' })).toEqual([
+    '--ozone-platform=headless',
+    '--disable-gpu',
+  ])
+  expect(platformSwitches('linux', { WAYLAND_DISPLAY: 'wayland-0' })).toEqual(['--disable-gpu'])
+  expect(platformSwitches('win32', {})).toEqual([])
+})
+
+test.each([
+  [{ LANG: 'zh_CN.UTF-8' }, 'zh-CN'],
+  [{ LC_ALL: 'C', LANG: 'zh_CN.UTF-8' }, 'en-US'],
+  [{ LC_ALL: '', LC_MESSAGES: 'ja_JP.UTF-8', LANG: 'en_US.UTF-8' }, 'ja-JP'],
+  [{}, 'en-US'],
+])('the locale of %j is %s', (environment, locale) => {
+  expect(systemLocale(environment, 'linux')).toBe(locale)
+})
+
+test('a page gets usable values whatever the configuration is', () => {
+  const fallback = { WEBUI_BACKEND_BASE_URL: 'https://127.0.0.1:7' }
+  const failing = () => {
+    throw new Error('no configuration')
+  }
+  expect(readBridgeValues(failing, {}, 'linux')).toEqual({
+    appMode: 'desktop',
+    backendBaseUrl: 'https://127.0.0.1:18100',
+    frontendBaseUrl: null,
+    platform: 'linux',
+    startupNotices: [],
+    distributionNamespace: '',
+    sentry: { enabled: false },
+  })
+  const blank = { backendBaseUrl: '  ', startupNotices: 'none', distributionNamespace: 5 }
+  expect(readBridgeValues(() => blank, fallback, 'linux')).toMatchObject({
+    backendBaseUrl: 'https://127.0.0.1:7',
+    startupNotices: [],
+    distributionNamespace: '',
+  })
+})
+
+test('a socket file that a killed process left behind does not hold the lock', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'vantorel-lock-'))
+  const address = lockAddress('darwin', folder)
+  writeFileSync(address, '')
+  const heard = vi.fn()
+  expect(await takeSingleInstance(address, heard)).toBe(true)
+  expect(await takeSingleInstance(address, heard)).toBe(false)
+  expect(heard).toHaveBeenCalledWith(process.argv)
+  rmSync(folder, { recursive: true })
+})
+
+test('the downloads folder is the one that the desktop names', () => {
+  const home = mkdtempSync(join(tmpdir(), 'vantorel-home-'))
+  const environment = { XDG_CONFIG_HOME: home }
+  expect(systemFolder('downloads', 'linux', environment, '/home/o')).toBe('/home/o/Downloads')
+  writeFileSync(join(home, 'user-dirs.dirs'), '# comment\nXDG_DOWNLOAD_DIR="$HOME/下载"\n')
+  expect(systemFolder('downloads', 'linux', environment, '/home/o')).toBe('/home/o/下载')
+  rmSync(home, { recursive: true })
+})
+
+test('a page hangs after 15 silent seconds, and has recovered with its next answer', async () => {
+  vi.useFakeTimers()
+  let answer = () => {}
+  let silent = false
+  const hung = vi.fn<(recovered: AbortSignal) => void>()
+  const watch = watchForHangs({
+    ask: () => new Promise<void>((resolve) => (answer = resolve)),
+    mayBeSilent: () => silent,
+    hung,
+  })
+  silent = true
+  await vi.advanceTimersByTimeAsync(60_000)
+  silent = false
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(hung).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(hung).toHaveBeenCalledTimes(1)
+  expect(hung.mock.calls[0]![0].aborted).toBe(false)
+  answer()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(hung.mock.calls[0]![0].aborted).toBe(true)
+  watch.stop()
+})
