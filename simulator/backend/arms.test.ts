@@ -59,7 +59,7 @@ test('after a stop the arm is held, and stays taken, until the operator lets it 
   expect(await restarted.result(release, {})).toMatchObject({ status: 'stopped', released: true })
   expect(await restarted.result('POST /api/runs', run)).toMatchObject({ status: 'starting' })
   // The interrupted episode is thrown away, the finished one kept.
-  expect(await restarted.result('GET /api/datasets')).toMatchObject([{ episode_count: 1 }, {}])
+  expect(await restarted.result('GET /api/datasets')).toMatchObject([{ episode_count: 1 }, {}, {}])
 })
 
 test('the live channel tells every change of a run and ends with it', async () => {
@@ -133,4 +133,23 @@ test('a page that calls a camera receives its video', async () => {
   await pictures
   const withoutH264 = { type, sdp: sdp.replace(/h264/gi, 'VP8') }
   expect((await backend.ask('POST /api/media/video/offer?camera=front', withoutH264)).status).toBe(422)
+})
+
+test('the check of the arms finds what is plugged in, and holds only for the ports it asked', async () => {
+  const { ask, result } = await startBackend()
+  const { ports, setups } = await result('GET /simulator/world')
+  const connection = () => result('GET /api/setup/arm-connection')
+  const check = () => result('POST /api/setup/arm-connection/check?project_id=project_blocks', {})
+  expect(await connection()).toMatchObject({ status: 'connected', ready: true, issues: [] })
+
+  await result('PATCH /simulator/world', { ports: ports.slice(0, 1) })
+  expect(await connection()).toMatchObject({ status: 'connected' })
+  const missing = { status: 'disconnected', ready: false, issues: [{ code: 'leader_not_connected' }] }
+  expect(await check()).toMatchObject(missing)
+  expect(await connection()).toMatchObject(missing)
+
+  const rebound = setups.map((setup: object) => ({ ...setup, leader_port: '/dev/ttyACM0', robot_port: '/dev/ttyUSB9' }))
+  await result('PATCH /simulator/world', { setups: rebound })
+  expect(await connection()).toMatchObject({ status: 'unknown', ready: false })
+  expect((await ask('POST /api/setup/arm-connection/check?project_id=none')).status).toBe(404)
 })

@@ -39,6 +39,15 @@ function establishedWorkbench(): World {
       created_at: ago(250),
       last_opened_at: ago(30),
     },
+    {
+      project_id: 'project_sorting',
+      name: 'Parts sorting from the office',
+      description: 'Colleagues sort the parts that the model leaves over',
+      project_type: 'remote_teleop',
+      robot_model: 'SO101',
+      created_at: ago(120),
+      last_opened_at: ago(75),
+    },
   ]
   world.activeProjectId = 'project_blocks'
   world.setups = world.projects.map(({ project_id }) => ({
@@ -49,8 +58,20 @@ function establishedWorkbench(): World {
     robot_port: '/dev/ttyACM0',
     leader_port: '/dev/ttyACM1',
     calibrated_ports: ['/dev/ttyACM0', '/dev/ttyACM1'],
+    arm_check: { checked_at: ago(2), answered: { '/dev/ttyACM0': true, '/dev/ttyACM1': true } },
   }))
   world.datasets = [
+    {
+      dataset_id: 'dataset_blocks_2',
+      project_id: 'project_blocks',
+      dataset_name: 'Red block, evening light',
+      task_text: 'Put the red block into the tray',
+      robot_type: 'so101_follower',
+      fps: 30,
+      episode_count: 25,
+      frame_count: 15_000,
+      created_at: ago(26),
+    },
     {
       dataset_id: 'dataset_blocks_1',
       project_id: 'project_blocks',
@@ -61,6 +82,30 @@ function establishedWorkbench(): World {
       episode_count: 40,
       frame_count: 24_000,
       created_at: ago(100),
+    },
+  ]
+  world.trainJobs = [
+    {
+      job_id: 'train_blocks_act',
+      project_id: 'project_blocks',
+      dataset_id: 'dataset_blocks_1',
+      place: 'local',
+      policy_type: 'act',
+      train_steps: 20_000,
+      status: 'succeeded',
+      created_at: ago(23),
+      updated_at: ago(20),
+    },
+    {
+      job_id: 'train_blocks_cloud',
+      project_id: 'project_blocks',
+      dataset_id: 'dataset_blocks_1',
+      place: 'cloud',
+      policy_type: 'act',
+      train_steps: 50_000,
+      status: 'stopped',
+      created_at: ago(76),
+      updated_at: ago(75),
     },
   ]
   world.models = [
@@ -96,7 +141,12 @@ function k330OnCan(): World {
     robot_port: 'can0',
     leader_port: '/dev/ttyUSB0',
     calibrated_ports: ['can0', '/dev/ttyUSB0'],
+    arm_check: null,
   }))
+  world.ports = [
+    { path: 'can0', connected: true },
+    { path: '/dev/ttyUSB0', connected: true },
+  ]
   world.datasets = world.datasets.map((dataset) => ({ ...dataset, robot_type: 'halvek_k330_rs_follower' }))
   world.models = world.models.map((model) => ({ ...model, robot_type: 'halvek_k330_rs_follower' }))
   world.actions = []

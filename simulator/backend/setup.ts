@@ -5,7 +5,7 @@ export function activeSetup(world: World) {
 }
 
 /** The setup as the page reads it. How far it has come is worked out anew each time, so a changed port reopens its step. */
-export function setupRecord({ calibrated_ports, motion_confirmed, ...setup }: Setup) {
+export function setupRecord({ calibrated_ports, motion_confirmed, arm_check, ...setup }: Setup) {
   const ports = [setup.robot_port, setup.leader_port]
   const model = setup.robot_type !== ''
   const bound = model && ports.every((port) => port !== '')

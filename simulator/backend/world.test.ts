@@ -84,10 +84,10 @@ test('a missing index stops the reads of resources until it is rebuilt', async (
   expect((await ask('GET /api/projects')).json.code).toBe(1049)
   expect((await ask('GET /api/preferences')).status).toBe(200)
   await result('POST /api/storage/resource-index/rebuild', {})
-  expect(await result('GET /api/projects')).toHaveLength(2)
+  expect(await result('GET /api/projects')).toHaveLength(3)
   const log = await ask('GET /api/storage/resource-index/rebuild-log')
   expect(log.headers['content-type']).toMatch('text/plain')
-  expect(log.bytes.toString()).toMatch('2 projects')
+  expect(log.bytes.toString()).toMatch('3 projects')
 })
 
 test('an update of the desktop application is downloaded over time and never installed', async () => {

@@ -13,7 +13,10 @@ export interface World {
   /** One device setup for each project, by the project's id. */
   setups: Setup[]
   cameras: Camera[]
+  /** Where arms can be plugged in. */
+  ports: Port[]
   datasets: Dataset[]
+  trainJobs: TrainJob[]
   models: Model[]
   actions: Action[]
   preferences: Preferences
@@ -61,6 +64,13 @@ export interface Setup {
   /** The ports whose arms were calibrated; other ports need a calibration of their own. */
   calibrated_ports: string[]
   motion_confirmed: boolean
+  /** The last look at the arms: which ports were asked, and whether an arm answered there. */
+  arm_check: { checked_at: string; answered: Record<string, boolean> } | null
+}
+
+export interface Port {
+  path: string
+  connected: boolean
 }
 
 export interface Camera {
@@ -81,6 +91,18 @@ export interface Dataset {
   episode_count: number
   frame_count: number
   created_at: string
+}
+
+export interface TrainJob {
+  job_id: string
+  project_id: string
+  dataset_id: string
+  place: 'local' | 'cloud'
+  policy_type: string
+  train_steps: number
+  status: 'succeeded' | 'stopped'
+  created_at: string
+  updated_at: string
 }
 
 export interface Model {
@@ -166,7 +188,12 @@ export function emptyWorld(): World {
         connected: true,
       },
     ],
+    ports: [
+      { path: '/dev/ttyACM0', connected: true },
+      { path: '/dev/ttyACM1', connected: true },
+    ],
     datasets: [],
+    trainJobs: [],
     models: [],
     actions: [],
     preferences: {

@@ -2,6 +2,7 @@ import { BackendError } from '../backend-error'
 import type { Method, Route } from '../operation'
 import { accountRoutes } from './account'
 import { actionRoutes } from './actions'
+import { armConnectionRoutes } from './arm-connection'
 import { cameraRoutes } from './cameras'
 import { cloudRoutes } from './cloud'
 import { desktopUpdateRoutes } from './desktop-update'
@@ -22,6 +23,7 @@ export const simulatedRoutes: Route[] = [
   ...desktopUpdateRoutes,
   ...projectRoutes,
   ...resourceIndexRoutes,
+  ...armConnectionRoutes,
   ...cameraRoutes,
   ...recordingRoutes,
   ...modelRoutes,

@@ -79,8 +79,6 @@ export const NOT_SIMULATED = [
   'GET /api/setup/gravity-compensation/{sessionId}',
   'POST /api/setup/gravity-compensation/{sessionId}/stop',
   'POST /api/setup/gravity-compensation/stop-active',
-  'GET /api/setup/arm-connection',
-  'POST /api/setup/arm-connection/check',
   'GET /api/control/video/rtp/sessions',
   'POST /api/control/video/rtp/stop-active',
   'GET /api/remote-teleop/sessions',

@@ -43,15 +43,19 @@ function getWorkspace(call: Call) {
     assets: {
       datasets: world.datasets.filter(ofProject),
       models: world.models.filter(ofProject).map(modelRecord),
-      train_jobs: [],
+      train_jobs: world.trainJobs.filter(ofProject),
     },
   }
 }
 
-/** Cloud training and cloud inference are not simulated yet, so nothing is known of either. */
-function getWorkflowStatus() {
+function getWorkflowStatus({ world }: Call) {
   const unknown = { known: false, status: 'idle', updated_at: null }
-  return { cloud_training: unknown, cloud_inference: unknown }
+  const training = world.trainJobs.find(({ place }) => place === 'cloud')
+  return {
+    cloud_training: training ? { known: true, status: training.status, updated_at: training.updated_at } : unknown,
+    // Runs in the cloud are not simulated yet, so nothing is known of any.
+    cloud_inference: unknown,
+  }
 }
 
 function createProject({ world, body, now }: Call) {
@@ -94,6 +98,7 @@ function deleteProject({ world, path, now }: Call) {
   world.projects = world.projects.filter(remains)
   world.setups = world.setups.filter(remains)
   world.datasets = world.datasets.filter(remains)
+  world.trainJobs = world.trainJobs.filter(remains)
   world.models = world.models.filter(remains)
   world.actions = world.actions.filter(remains)
   world.tasks = world.tasks.filter((task) => !isItsTask(task))
@@ -120,7 +125,7 @@ function projectRecord(world: World, project: Project) {
     ...project,
     dataset_count: world.datasets.filter(ofProject).length,
     model_count: world.models.filter(ofProject).length,
-    train_count: 0,
+    train_count: world.trainJobs.filter((job) => ofProject(job) && job.status === 'succeeded').length,
     action_count: world.actions.filter(ofProject).length,
     completed: setup !== undefined && setupRecord(setup).completed,
   }
