@@ -416,7 +416,7 @@ describe.concurrent('a stop', () => {
   const preparing = (stage: Stage) =>
     new Promise<void>((resolve) => {
       stage.prepare = async (signal) => {
-        const command = spawnForOutput('sleep', ['60'], { signal, killSignal: 'SIGKILL' })
+        const command = spawnForOutput('sleep', ['60'], { signal })
         resolve()
         await command
       }

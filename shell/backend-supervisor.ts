@@ -212,6 +212,15 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     )
   }
 
+  /** Ends the backend that runs and frees its port. An outcome means that no new one is to be started. */
+  async function makeRoom(release: ProductRelease | null): Promise<Outcome | null> {
+    await backend.stop()
+    const result = await claimPort(release)
+    if (result) return { result, end: result.ready ? 'ready' : 'failed' }
+    sidecarBaseUrl = managedBaseUrl
+    return null
+  }
+
   function prepareRuntime(payloadRoot: string, release: ProductRelease | null, signal: AbortSignal) {
     const { logsRoot } = paths()
     return release
@@ -333,10 +342,8 @@ export function createBackendSupervisor(dependencies: Dependencies) {
       const { dataRoot, logsRoot, robotClientWorkdir, preparationLogPath, backendLogPath } = paths()
       for (const folder of [dataRoot, logsRoot, robotClientWorkdir]) mkdirSync(folder, { recursive: true })
 
-      await backend.stop()
-      const withoutStart = await claimPort(release)
-      if (withoutStart) return { result: withoutStart, end: withoutStart.ready ? 'ready' : 'failed' }
-      sidecarBaseUrl = managedBaseUrl
+      const withoutStart = await makeRoom(release)
+      if (withoutStart) return withoutStart
       assertWanted(signal)
       showStarting('prepare-runtime', 20, 'Preparing local runtime...', preparationLogPath)
       const runtime = await prepareRuntime(payloadRoot, release, signal)
@@ -439,10 +446,8 @@ export function createBackendSupervisor(dependencies: Dependencies) {
           const runtime = await prepareRuntime(payloadRoot, release, signal)
           const context = managedContext(backendCodeRoot(payloadRoot, release), runtime, release)
           assertWanted(signal)
-          await backend.stop()
-          const withoutStart = await claimPort(release)
-          if (withoutStart) return { result: withoutStart, end: withoutStart.ready ? 'ready' : 'failed' }
-          sidecarBaseUrl = managedBaseUrl
+          const withoutStart = await makeRoom(release)
+          if (withoutStart) return withoutStart
           const committed = 'Product Release health committed after managed restart'
           return startManagedSidecar(context, release, { ...turn, committed })
         }, exceptionFailure)

@@ -27,7 +27,7 @@ import {
   runCondaUnpack,
   STANDARD_MANIFEST,
 } from './runtime-python'
-import { type RunOptions, spawnForOutput } from './spawn-for-output'
+import { spawnForOutput } from './spawn-for-output'
 import type { StorageLayout } from './storage-layout'
 
 interface PayloadManifest extends BackendManifest, EnvironmentPackages {
@@ -70,7 +70,6 @@ export function createRuntimePreparation({
   async function ensureRuntime(payloadRoot: string, logsDir: string, signal?: AbortSignal): Promise<PreparedRuntime> {
     const logPath = join(logsDir, 'runtime-bootstrap.log')
     const log = (message: string) => tryAppendLog(logPath, message)
-    const endable: RunOptions = { signal, killSignal: 'SIGKILL' }
 
     const explicitPython = env.WEBUI_DESKTOP_RUNTIME_PYTHON?.trim()
     if (explicitPython) {
@@ -150,9 +149,9 @@ export function createRuntimePreparation({
           preparedRoot,
           `Copied bundled runtime is missing python executable: ${preparedRoot}`,
         )
-        if (platform === 'darwin') await clearRuntimeQuarantine(preparedRoot, logPath, endable)
+        if (platform === 'darwin') await clearRuntimeQuarantine(preparedRoot, logPath, { signal })
         if (requiresCondaUnpack) await condaUnpack(preparedRoot, runtimePython)
-        if (platform === 'darwin') await resignRuntimeForMac(preparedRoot, logPath, endable)
+        if (platform === 'darwin') await resignRuntimeForMac(preparedRoot, logPath, { signal })
         writeInstallerBootstrapMarker(prepared)
         log('wrote runtime bootstrap marker after successful directory runtime preparation')
         log(`using copied bundled runtime: ${runtimePython}`)
@@ -194,7 +193,7 @@ export function createRuntimePreparation({
             ? zipExtractionCommand(archive, preparedRoot)
             : { command: 'tar', args: ['-xzf', archive, '-C', preparedRoot], env: {} }
         await spawnForOutput(extraction.command, extraction.args, {
-          ...endable,
+          signal,
           cwd: dirname(archive),
           env: { ...env, ...extraction.env },
           logPath,
@@ -221,7 +220,7 @@ export function createRuntimePreparation({
     function createEnvironment() {
       return fill(() => {
         rmSync(preparedRoot, { recursive: true, force: true })
-        return createPythonEnvironment(preparedRoot, manifest, { ...endable, cwd: payloadRoot, env, logPath, platform })
+        return createPythonEnvironment(preparedRoot, manifest, { signal, cwd: payloadRoot, env, logPath, platform })
       })
     }
 

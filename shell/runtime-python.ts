@@ -90,6 +90,6 @@ export async function runCondaUnpack(
   tryAppendLog(logPath, `running conda-unpack with ${runner}`)
   const { command, args } = condaUnpackCommand(runner, runtimePython, targetPlatform)
   const env = buildHermeticRuntimeEnv({ runtimeRoot })
-  await spawnForOutput(command, args, { cwd: runtimeRoot, env, logPath, signal, killSignal: 'SIGKILL' })
+  await spawnForOutput(command, args, { cwd: runtimeRoot, env, logPath, signal })
   repairCondaUnpackTextRewrites(runtimeRoot, logPath)
 }

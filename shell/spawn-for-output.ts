@@ -8,7 +8,7 @@ export function formatCommand(command: string, args: readonly string[]): string 
 
 export type RunOptions = Omit<SpawnOptions, 'stdio' | 'shell'> & { logPath?: string }
 
-/** Runs a program to its end, without a command shell. Rejects unless it exits with 0. */
+/** Runs a program to its end, without a command shell. Rejects unless it exits with 0. A signal ends it at once. */
 export function spawnForOutput(
   command: string,
   args: string[],
@@ -17,7 +17,12 @@ export function spawnForOutput(
   const commandLine = formatCommand(command, args)
   if (logPath) tryAppendLog(logPath, `spawn: ${commandLine}`)
   return new Promise((resolve, reject) => {
-    const child = spawn(command, args, { ...options, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
+    const child = spawn(command, args, {
+      killSignal: 'SIGKILL',
+      ...options,
+      stdio: ['ignore', 'pipe', 'pipe'],
+      windowsHide: true,
+    })
     let stdout = ''
     let stderr = ''
     child.stdout.setEncoding('utf8').on('data', (text: string) => {
