@@ -12,7 +12,10 @@ const AGENT_CODE = 'AGENTCHSE234'
 const REJECTED = { code: 1007, message: 'not this code' }
 
 /** An agent and a backend behind one port; `answer` decides, and undefined never answers. */
-async function setUp(answer: (path: string, body: unknown) => unknown, reason: EnsureResult['reason'] = 'spawned') {
+async function setUp(
+  answer: (path: string, body: unknown) => unknown,
+  { reason = 'spawned', requestTimeoutMs }: { reason?: EnsureResult['reason']; requestTimeoutMs?: number } = {},
+) {
   const userData = mkdtempSync(join(tmpdir(), 'remote-'))
   const asked: [path: string, body: unknown][] = []
   const server = createServer(async (request, response) => {
@@ -43,7 +46,7 @@ async function setUp(answer: (path: string, body: unknown) => unknown, reason: E
     userDataRoot: () => userData,
     backendBaseUrl: () => address,
     log: (line) => expect(line).not.toMatch(/[A-HJ-NP-Z2-9]{12}/),
-    requestTimeoutMs: 300,
+    requestTimeoutMs,
   })
   return { service, asked, ended, close, userData, codeFile: join(userData, 'edge-pairing-code.txt') }
 }
@@ -91,7 +94,7 @@ test('a stored code that the agent rejects is replaced, once', async () => {
 })
 
 test('without its program the service says so, and asks nobody', async () => {
-  const { service, asked } = await setUp(() => ({ code: 0 }), 'bundle-missing')
+  const { service, asked } = await setUp(() => ({ code: 0 }), { reason: 'bundle-missing' })
   expect(await service.edgeAgentStart()).toEqual({ ok: false, reason: 'bundle-missing' })
   expect(asked).toEqual([])
 })
@@ -107,7 +110,7 @@ test.each([
   { agent: 'that hangs', reply: undefined, answer: { ok: true }, ended: ['agent'] },
   { agent: 'that is not there', closed: true, answer: { ok: true } },
 ])('closing the service with an agent $agent', async ({ reply, closed, answer, ended = [] }) => {
-  const agent = await setUp(() => reply)
+  const agent = await setUp(() => reply, { requestTimeoutMs: ended.length > 0 ? 100 : undefined })
   if (closed) agent.close()
   expect(await agent.service.edgeAgentStop()).toMatchObject(answer)
   expect(agent.ended).toEqual(ended)
