@@ -3,6 +3,9 @@ param(
   [int]$VirtualKey
 )
 
+# Without this a key that was never pressed would end with exit code 0.
+$ErrorActionPreference = 'Stop'
+
 Add-Type -Namespace VantorelRobotics -Name Keyboard -MemberDefinition @'
 [DllImport("user32.dll")]
 public static extern void keybd_event(byte virtualKey, byte scanCode, uint flags, UIntPtr extraInfo);
