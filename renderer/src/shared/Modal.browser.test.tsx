@@ -162,6 +162,20 @@ describe('a dialog', () => {
     expect(screen.getByRole('button').query()).toBeNull()
   })
 
+  test('leaves the operator in his field when it can no longer be closed', async () => {
+    const dialog = (dismissible: boolean) => (
+      <Modal title="one" onClose={() => {}} dismissible={dismissible}>
+        <button type="button">other</button>
+        <input aria-label="name" />
+      </Modal>
+    )
+    const screen = await render(dialog(true))
+    await screen.getByLabelText('name').click()
+    await screen.rerender(dialog(false))
+    await new Promise((resolve) => setTimeout(resolve))
+    expect(focused()).toBe('name')
+  })
+
   test('that gets busy keeps the keyboard inside', async () => {
     const screen = await render(<Deletion />, { wrapper: StrictMode })
     await screen.getByText('Delete', { exact: true }).click()

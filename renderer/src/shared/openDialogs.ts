@@ -17,8 +17,8 @@ const TAB_STOPS = [
 
 /**
  * Makes an element a dialog for the keyboard as long as it is shown: it takes the focus, keeps it, and gives it back.
- * The element needs `tabIndex={-1}`. A change of `reseat` places the focus anew, for a dialog whose buttons
- * have just been disabled.
+ * The element needs `tabIndex={-1}`. A change of `reseat` places the focus anew where it was on a button that has just
+ * been disabled.
  */
 export function useDialogFocus(container: RefObject<HTMLElement | null>, reseat?: unknown): void {
   useEffect(() => (container.current ? openDialog(container.current) : undefined), [container])
@@ -59,6 +59,8 @@ function closeDialog(dialog: OpenDialog): void {
 }
 
 function placeFocus(container: HTMLElement): void {
+  // Whoever is typing in a field stays there.
+  if (tabStops(container).some((stop) => stop === document.activeElement)) return
   const marked = container.querySelector<HTMLElement>('[data-autofocus]:not(:disabled)')
   ;(marked ?? tabStops(container)[0] ?? container).focus()
 }
