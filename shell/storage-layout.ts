@@ -4,6 +4,7 @@ import { homedir } from 'node:os'
 import { dirname, posix, win32 } from 'node:path'
 import type { JsonRecord } from '../contract/webui'
 import type { DesktopRuntime } from './desktop-runtime/port'
+import { asRecord } from './json-record'
 
 /** Last part of both product folders, the roaming and the local one. */
 export const PRODUCT_DIRECTORY = 'Vantorel Robotics'
@@ -139,15 +140,10 @@ export function buildStorageEnvironment(layout: StorageLayout, platform: NodeJS.
 
 function readStoredManifest(path: string): JsonRecord {
   try {
-    const value: unknown = JSON.parse(readFileSync(path, 'utf8'))
-    return isRecord(value) ? value : {}
+    return asRecord(JSON.parse(readFileSync(path, 'utf8')))
   } catch {
     return {} // A missing or damaged manifest is written anew: what a start needs of it can be derived again.
   }
-}
-
-function isRecord(value: unknown): value is JsonRecord {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 function buildManifest(layout: StorageLayout, stored: JsonRecord, now: string) {
@@ -176,9 +172,9 @@ function buildManifest(layout: StorageLayout, stored: JsonRecord, now: string) {
       session: layout.sessionRoot,
     },
     zone_migrations: Array.isArray(migrations)
-      ? migrations.filter((entry) => isRecord(entry) && entry.kind === 'zone-migration')
+      ? migrations.filter((entry) => asRecord(entry).kind === 'zone-migration')
       : [],
-    policy: isRecord(stored.policy) ? stored.policy : {},
+    policy: asRecord(stored.policy),
     active_transaction_id: stored.active_transaction_id || null,
   }
 }
