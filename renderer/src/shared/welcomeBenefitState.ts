@@ -16,6 +16,8 @@ export interface WelcomeBenefitState {
 }
 
 type MaybeState = WelcomeBenefitState | null | undefined
+/** What must be known to name the account that a benefit belongs to. */
+type SignedIn = Pick<WelcomeBenefitState, 'authenticated' | 'account'>
 
 export function welcomeBenefitState(report: unknown): WelcomeBenefitState {
   const fields = isRecord(report) ? report : {}
@@ -56,7 +58,7 @@ export function isWelcomeBenefitAlreadyClaimedError(notice: ErrorNoticeData): bo
   return notice.code === 1219 || notice.errorName === 'account.billing.benefit_already_claimed'
 }
 
-export function providerUnavailableWelcomeBenefitState(state: MaybeState): WelcomeBenefitState | null {
+export function providerUnavailableWelcomeBenefitState(state: SignedIn | null | undefined): WelcomeBenefitState | null {
   if (!isSignedIn(state)) return null
   return {
     availability: 'unavailable',
@@ -93,7 +95,7 @@ export function preferSuccessfulWelcomeClaim<Fetched extends MaybeState>(
   return claimed && isWelcomeBenefitClaimed(claimed) && isWelcomeBenefitClaimable(fetched) ? claimed : fetched
 }
 
-function isSignedIn(state: MaybeState): state is WelcomeBenefitState {
+function isSignedIn<State extends SignedIn>(state: State | null | undefined): state is State {
   return Boolean(state?.authenticated && state.account.trim())
 }
 
