@@ -1,5 +1,40 @@
-import { NotAvailableYet } from '../../shared/NotAvailableYet'
+import { api } from '../../shared/api'
+import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useResource } from '../../shared/hooks/useResource'
+import { getLanguage, useT } from '../../shared/i18n'
+import { notifyActiveProjectChanged } from '../../shared/projectEvents'
+import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
+import { useActionToastFeedback } from '../../shared/toast'
+import { OverviewCloudAccountSection } from './OverviewCloudAccountSection'
+import { OverviewRecentProjectSection } from './OverviewRecentProjectSection'
+import { OverviewStats } from './OverviewStats'
+import { buildOverviewDashboardViewModel } from './overviewDashboardViewModel'
+import { loadOverviewResources } from './overviewResources'
 
 export function OverviewPage() {
-  return <NotAvailableYet title="nav.home" />
+  const t = useT()
+  const { status, data, error, reload } = useResource(loadOverviewResources, [])
+  const { busy, errorNotice, run } = useAsyncAction()
+  useActionToastFeedback(errorNotice, '', { key: 'overview-action-feedback' })
+
+  async function enterLastProject(projectId: string) {
+    if (busy || !(await run(() => api.openProject(projectId)))) return
+    notifyActiveProjectChanged(projectId)
+    window.location.hash = '#/workspace'
+  }
+
+  if (status !== 'ready') return <ScreenPlaceholder title={t('overview.title')} error={error} onRetry={reload} />
+  const wording = { t, language: getLanguage(), now: new Date() }
+  const { recentProject, stats, cloudAccount } = buildOverviewDashboardViewModel(data, wording)
+  return (
+    <div className="overview">
+      <header>
+        <h1>{t('overview.title')}</h1>
+        <p>{t('overview.lede')}</p>
+      </header>
+      <OverviewRecentProjectSection project={recentProject} busy={busy} onContinue={enterLastProject} />
+      <OverviewStats stats={stats} />
+      <OverviewCloudAccountSection cloudAccount={cloudAccount} />
+    </div>
+  )
 }

@@ -1,5 +1,107 @@
-import { NotAvailableYet } from '../../shared/NotAvailableYet'
+import { useState } from 'react'
+import { api } from '../../shared/api'
+import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useResource } from '../../shared/hooks/useResource'
+import { useT } from '../../shared/i18n'
+import { ErrorNotice } from '../../shared/layout'
+import { asRecord } from '../../shared/project'
+import { notifyActiveProjectChanged } from '../../shared/projectEvents'
+import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
+import { useActionToastFeedback } from '../../shared/toast'
+import { loadOptionalResources } from '../../shared/tolerant'
+import { ProjectDeleteModal } from './ProjectDeleteModal'
+import { ProjectFormModal } from './ProjectFormModal'
+import { ProjectGridSection } from './ProjectGridSection'
+import { ProjectHeader } from './ProjectHeader'
+import { buildProjectCardViewModels, type ProjectCardViewModel } from './projectCardViewModel'
+import { useProjectCreateWorkflow } from './useProjectCreateWorkflow'
+import { useProjectDeleteWorkflow } from './useProjectDeleteWorkflow'
+import { useProjectEditWorkflow } from './useProjectEditWorkflow'
 
 export function ProjectPage() {
-  return <NotAvailableYet title="nav.projects" />
+  const t = useT()
+  const { status, data, error, reload } = useResource(loadProjects, [])
+  const action = useAsyncAction()
+  useActionToastFeedback(action.errorNotice, action.message, { key: 'project-action-feedback' })
+
+  const [openingId, setOpeningId] = useState('')
+  const setup = asRecord(data?.setup)
+  const cards = buildProjectCardViewModels(data?.projects, setup, asRecord(data?.activeProject), t)
+  const reloadSilently = () => reload({ silent: true })
+  const creation = useProjectCreateWorkflow({ action, setup, reload: reloadSilently })
+  const editing = useProjectEditWorkflow({ action, cards, reload: reloadSilently })
+  const deletion = useProjectDeleteWorkflow({ action, reload: reloadSilently })
+
+  async function enterProject({ id }: ProjectCardViewModel) {
+    if (action.busy) return
+    setOpeningId(id)
+    if (!(await action.run(() => api.openProject(id)))) return
+    notifyActiveProjectChanged(id)
+    window.location.hash = '#/workspace'
+  }
+
+  if (status !== 'ready') return <ScreenPlaceholder title={t('projects.title')} error={error} onRetry={reload} />
+  return (
+    <div className="project">
+      <ProjectHeader showCreate={cards.length > 0} onCreate={creation.show} />
+      <ErrorNotice error={error} />
+      <ProjectGridSection
+        projects={cards}
+        openingId={action.busy ? openingId : ''}
+        onEdit={editing.begin}
+        onDelete={deletion.begin}
+        onOpen={enterProject}
+        onCreate={creation.show}
+      />
+      {creation.shown && (
+        <ProjectFormModal
+          title={t('projects.modal.title')}
+          hint={t('projects.modal.hint')}
+          cancelLabel={t('projects.modal.cancel')}
+          submitLabel={t('projects.modal.submit')}
+          busy={action.busy}
+          values={creation.values}
+          purpose={creation.values.purpose}
+          onChange={creation.change}
+          onClose={creation.close}
+          onSubmit={creation.submit}
+        />
+      )}
+      {editing.values && (
+        <ProjectFormModal
+          title={t('projects.edit.title')}
+          hint={t('projects.edit.hint')}
+          cancelLabel={t('common.cancel')}
+          submitLabel={t('common.save')}
+          busy={action.busy}
+          values={editing.values}
+          onChange={editing.change}
+          onClose={editing.close}
+          onSubmit={editing.submit}
+        />
+      )}
+      {deletion.target && (
+        <ProjectDeleteModal
+          key={deletion.step}
+          project={deletion.target}
+          step={deletion.step}
+          busy={action.busy}
+          onClose={deletion.close}
+          onConfirm={deletion.confirm}
+        />
+      )}
+    </div>
+  )
+}
+
+/** Fails without the list itself: "no projects" must never stand for "not read". */
+async function loadProjects() {
+  const [projects, context] = await Promise.all([
+    api.getProjects(),
+    loadOptionalResources(
+      { activeProject: api.getActiveProject, setup: api.getSetup },
+      { activeProject: {}, setup: {} },
+    ),
+  ])
+  return { ...context, projects }
 }

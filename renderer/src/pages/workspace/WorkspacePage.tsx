@@ -1,5 +1,84 @@
-import { NotAvailableYet } from '../../shared/NotAvailableYet'
+import { api } from '../../shared/api'
+import { useResource } from '../../shared/hooks/useResource'
+import { useT } from '../../shared/i18n'
+import { EmptyState, ErrorNotice } from '../../shared/layout'
+import { PanelCard } from '../../shared/PanelCard'
+import { asRecord, type ProjectRecord, projectAssetTimeText, str } from '../../shared/project'
+import { projectRecordId } from '../../shared/projectList'
+import { recordTimeText } from '../../shared/recordTime'
+import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
+import { loadOptionalResources } from '../../shared/tolerant'
+import { RemoteProjectOverview } from './RemoteProjectOverview'
+import { useArmRecheckWorkflow } from './useArmRecheckWorkflow'
+import { WorkspaceArmSection } from './WorkspaceArmSection'
+import { WorkspaceAssetsSection } from './WorkspaceAssetsSection'
+import { WorkspaceCloudCard } from './WorkspaceCloudCard'
+import { WorkspaceWorkflowSection } from './WorkspaceWorkflowSection'
+import { buildWorkspaceDashboardViewModel } from './workspaceDashboardViewModel'
 
 export function WorkspacePage() {
-  return <NotAvailableYet title="nav.workspace" />
+  const t = useT()
+  const { status, data, error, reload } = useResource(loadWorkspaceResources, [])
+  const workspace = asRecord(data?.workspace)
+  const project = asRecord(workspace.project)
+  const setup = asRecord(workspace.setup)
+  const projectId = projectRecordId(project)
+  const { busy, recheck } = useArmRecheckWorkflow({ projectId, setup, reload: () => reload({ silent: true }) })
+
+  if (status !== 'ready') return <ScreenPlaceholder title={t('workspace.title')} error={error} onRetry={reload} />
+  if (!projectId) {
+    return (
+      <PanelCard className="workspace-empty">
+        <EmptyState title={t('workspace.empty.title')} message={t('workspace.empty.body')} />
+        <a className="button" data-variant="primary" href="#/project">
+          {t('workspace.goProjects')}
+        </a>
+      </PanelCard>
+    )
+  }
+
+  const assets = asRecord(workspace.assets)
+  const { purpose, arm, workflow, ...cards } = buildWorkspaceDashboardViewModel({
+    project,
+    datasets: workspaceAssetItems(assets, 'datasets'),
+    models: workspaceAssetItems(assets, 'models'),
+    trainJobs: workspaceAssetItems(assets, 'train_jobs'),
+    setup,
+    // After a reload that failed, nobody knows whether the arms are still there.
+    armConnection: error ? {} : asRecord(data.armConnection),
+    t,
+    formatCheckedTime: (value) => recordTimeText(value, (time) => t('arm.checkedToday', { time }), { fallback: '' }),
+    formatAssetTime: (value) => projectAssetTimeText(value, t, t('common.unknown')),
+  })
+  return (
+    <div className="workspace">
+      <h1 className="visually-hidden">{t('workspace.title')}</h1>
+      <p className="workspace__project">{str(project.name, t('projects.untitled'))}</p>
+      <ErrorNotice error={error} />
+      {purpose === 'remote_teleop' ? (
+        <RemoteProjectOverview setup={setup} />
+      ) : (
+        <>
+          <WorkspaceArmSection arm={arm} busy={busy} onRecheck={recheck} />
+          <WorkspaceWorkflowSection workflow={workflow} />
+          <WorkspaceAssetsSection assets={cards.assets} />
+          {purpose === 'ai_training' && <WorkspaceCloudCard cloud={cards.cloud} />}
+        </>
+      )}
+    </div>
+  )
+}
+
+/** Fails without the project: "no active project" must never stand for "not read". */
+async function loadWorkspaceResources() {
+  const [workspace, optional] = await Promise.all([
+    api.getProjectWorkspace(),
+    loadOptionalResources({ armConnection: () => api.getArmConnection() }, { armConnection: {} }),
+  ])
+  return { ...optional, workspace }
+}
+
+function workspaceAssetItems(assets: ProjectRecord, key: string): ProjectRecord[] {
+  const list = [assets[key], asRecord(assets[key]).items].find(Array.isArray) ?? []
+  return list.map(asRecord)
 }

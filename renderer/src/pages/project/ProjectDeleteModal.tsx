@@ -1,0 +1,71 @@
+import { Trash2 } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { ConfirmDialog } from '../../shared/ConfirmDialog'
+import { useT } from '../../shared/i18n'
+import { Notice } from '../../shared/layout'
+import type { ProjectCardViewModel } from './projectCardViewModel'
+import type { DeleteStep } from './useProjectDeleteWorkflow'
+
+interface ProjectDeleteModalProps {
+  project: ProjectCardViewModel
+  step: DeleteStep
+  busy: boolean
+  onClose: () => void
+  onConfirm: () => void
+}
+
+/** Long enough that a double click on one step does not confirm the next one, whose button stands in the same place. */
+const READING_MS = 600
+
+/** Asks one question; each step is a dialog of its own. */
+export function ProjectDeleteModal({ project, step, busy, onClose, onConfirm }: ProjectDeleteModalProps) {
+  const t = useT()
+  const [armed, setArmed] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setArmed(true), READING_MS)
+    return () => clearTimeout(timer)
+  }, [])
+
+  const { name, description, robotModel, resourceCount, datasetCount, modelCount } = project
+  const texts =
+    step === 'first'
+      ? {
+          title: t('projects.delete.title'),
+          hint: t('projects.delete.confirm', { name }),
+          warning: t('projects.delete.warning'),
+          confirmLabel: t('projects.delete.continue'),
+        }
+      : {
+          title: t('projects.delete.finalTitle'),
+          hint: t('projects.delete.finalConfirm', { name }),
+          warning: t('projects.delete.finalWarning'),
+          confirmLabel: t('projects.delete.finalAction'),
+        }
+  return (
+    <ConfirmDialog
+      title={texts.title}
+      hint={texts.hint}
+      confirmLabel={texts.confirmLabel}
+      confirmTone="danger"
+      confirmIcon={<Trash2 aria-hidden />}
+      busy={busy}
+      disabled={!armed}
+      onClose={onClose}
+      onConfirm={onConfirm}
+    >
+      <div className="project-delete__summary">
+        <strong>{name}</strong>
+        <p>{description}</p>
+        <small>
+          {t('projects.card.deleteMeta', {
+            model: robotModel,
+            resources: resourceCount,
+            datasets: datasetCount,
+            models: modelCount,
+          })}
+        </small>
+      </div>
+      <Notice tone={step === 'first' ? 'warning' : 'bad'}>{texts.warning}</Notice>
+    </ConfirmDialog>
+  )
+}

@@ -1,0 +1,44 @@
+import { useState } from 'react'
+import { api } from '../../shared/api'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { t } from '../../shared/i18n'
+import { pushToast } from '../../shared/toast'
+import type { ProjectDetails } from './ProjectFormModal'
+import type { ProjectCardViewModel } from './projectCardViewModel'
+
+interface Dependencies {
+  action: AsyncAction
+  cards: readonly ProjectCardViewModel[]
+  reload: () => unknown
+}
+
+/** Changes a project's name and description. */
+export function useProjectEditWorkflow({ action, cards, reload }: Dependencies) {
+  const [values, setValues] = useState<(ProjectDetails & { id: string }) | null>(null)
+
+  async function submit() {
+    if (!values || action.busy) return
+    const { id } = values
+    const name = values.name.trim()
+    const isTaken = cards.some((card) => card.id !== id && card.name.toLowerCase() === name.toLowerCase())
+    if (!name || isTaken) {
+      pushToast(t(name ? 'common.nameDuplicate' : 'projects.modal.name'), 'warning')
+      return
+    }
+    const save = () => api.updateProject(id, { name, description: values.description.trim() })
+    if (!(await action.run(save, t('projects.alert.saved.edit')))) return
+    // By now, another project may be open in the dialog.
+    setValues((current) => (current?.id === id ? null : current))
+    reload()
+  }
+
+  return {
+    /** Null while no project is being edited. */
+    values,
+    begin: ({ id, name, descriptionValue }: ProjectCardViewModel) =>
+      setValues({ id, name, description: descriptionValue }),
+    change: (part: Partial<ProjectDetails>) => setValues((current) => current && { ...current, ...part }),
+    close: () => setValues(null),
+    submit,
+  }
+}

@@ -1,0 +1,83 @@
+import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/analytics'
+import { api } from '../../shared/api'
+import { armConnectionWarningNotice } from '../../shared/armConnection'
+import { setupRobotHardwareId, setupRobotModel, setupRobotType } from '../../shared/device/setup'
+import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { t } from '../../shared/i18n'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { dismissToast, pushNoticeToast, pushToast, useActionToastFeedback } from '../../shared/toast'
+
+const WARNING = 'workspace:arm-connection'
+
+interface Dependencies {
+  projectId: string
+  setup: ProjectRecord
+  reload: () => unknown
+}
+
+/** Has the backend look for the arms again, and tells the operator what it found. */
+export function useArmRecheckWorkflow({ projectId, setup, reload }: Dependencies) {
+  const { busy, errorNotice, runResult } = useAsyncAction()
+  useActionToastFeedback(errorNotice, '', { key: 'workspace-action-feedback' })
+
+  async function recheck() {
+    if (busy) return
+    const startedAt = Date.now()
+    const context = connectionContext(projectId, setup)
+    trackAnalyticsEvent('robot_connect_start', context)
+
+    let connection: ProjectRecord = {}
+    const result = await runResult(async () => {
+      connection = asRecord(await api.recheckArmConnection(projectId))
+    })
+    const duration_ms = Date.now() - startedAt
+    if (!result.ok) {
+      const failure = { ...context, success: false, duration_ms, ...analyticsErrorParams(result.error) }
+      trackAnalyticsEvent('robot_connect_fail', failure)
+      return
+    }
+
+    reload()
+    const warning = armConnectionWarningNotice(connection, t)
+    if (warning) {
+      pushNoticeToast(warning, { key: WARNING })
+    } else {
+      dismissToast(WARNING)
+      pushToast(t('arm.rechecked'))
+    }
+    const success = str(connection.status, '').toLowerCase() === 'connected'
+    trackAnalyticsEvent(success ? 'robot_connect_success' : 'robot_connect_fail', {
+      ...context,
+      ...connectionDetails(connection, setup),
+      success,
+      duration_ms,
+      camera_status: text(asRecord(connection.actual), 'camera_status', 'cameraStatus'),
+      ...analyticsErrorParams(connection),
+    })
+  }
+
+  return { busy, recheck }
+}
+
+/** Undefined instead of an empty text, which is left out of an event. */
+const text = (record: ProjectRecord, ...keys: string[]) => str(firstPresent(record, ...keys), '') || undefined
+
+function connectionContext(projectId: string, setup: ProjectRecord) {
+  return {
+    project_id: projectId,
+    robot_id: setupRobotHardwareId(setup) || undefined,
+    robot_type: setupRobotType(setup) || undefined,
+    robot_model: setupRobotModel(setup, '') || undefined,
+    ...connectionDetails(setup, {}),
+  }
+}
+
+/** As the check tells them, else as the setup has them. */
+function connectionDetails(connection: ProjectRecord, setup: ProjectRecord) {
+  const detail = (...keys: string[]) =>
+    str(firstPresent(connection, ...keys) ?? firstPresent(setup, ...keys), '') || undefined
+  return {
+    firmware_version: detail('firmware_version', 'firmwareVersion'),
+    connection_type: detail('connection_type', 'connectionType'),
+  }
+}
