@@ -1,0 +1,133 @@
+import { StrictMode } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLanguage } from '../../shared/i18n'
+import { ACTIVE_PROJECT_CHANGED_EVENT } from '../../shared/projectEvents'
+import { ToastPortal } from '../../shared/ToastPortal'
+import { dismissToast } from '../../shared/toast'
+import { connectBackend } from '../backend.fixture'
+import { ProjectPage } from './ProjectPage'
+
+const PROJECTS = [
+  { project_id: 'a/1', name: 'Blocks', description: 'Into the tray' },
+  { project_id: 'b', name: 'Waving' },
+]
+
+let answers: Parameters<typeof connectBackend>[0]
+
+beforeEach(() => {
+  setLanguage('en')
+  window.location.hash = '#/project'
+  answers = { 'GET /api/projects': PROJECTS, 'GET /api/setup': { robot_model: 'SO101' } }
+})
+
+afterEach(() => {
+  dismissToast()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+function open() {
+  const backend = connectBackend(answers)
+  return render(
+    <StrictMode>
+      <ProjectPage />
+      <ToastPortal />
+    </StrictMode>,
+  ).then(() => backend)
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const dialog = page.getByRole('dialog')
+const nameField = page.getByLabelText('Project name')
+
+test('a new project is created, opened and entered, once', async () => {
+  window.location.hash = '#/project?create=1'
+  let create = (_: object) => {}
+  answers['POST /api/projects'] = () => new Promise((resolve) => (create = resolve))
+  answers['POST /api/projects/new/open'] = {}
+  const { changes, trackAnalyticsEvent } = await open()
+  const announced = vi.fn()
+  window.addEventListener(ACTIVE_PROJECT_CHANGED_EVENT, (event) => announced((event as CustomEvent).detail), {
+    once: true,
+  })
+
+  await expect.element(nameField).toHaveFocus()
+  await userEvent.keyboard(' Bricks ')
+  await page.getByRole('radio', { name: 'Action Playback' }).click()
+  await nameField.click()
+  await userEvent.keyboard('{Enter}{Enter}')
+  await expect.element(button('Create & start')).toBeDisabled()
+  create({ project_id: 'new' })
+
+  await expect.poll(() => window.location.hash).toBe('#/workspace')
+  expect(changes).toEqual([
+    ['POST /api/projects', { name: 'Bricks', description: '', robot_model: 'SO101', project_type: 'action_playback' }],
+    ['POST /api/projects/new/open', {}],
+  ])
+  expect(announced).toHaveBeenCalledExactlyOnceWith({ projectId: 'new' })
+  expect(trackAnalyticsEvent).toHaveBeenCalledExactlyOnceWith(
+    'project_create',
+    expect.objectContaining({ project_id: 'new', project_type: 'action_playback', success: true }),
+  )
+})
+
+test('a project that came without an id is not entered, and nothing typed is lost', async () => {
+  answers['POST /api/projects'] = {}
+  const { changes, trackAnalyticsEvent } = await open()
+  await button('New project').click()
+  await nameField.fill('Bricks')
+  await button('Create & start').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('the backend did not return a project ID')
+  await button('Cancel').click()
+  await button('New project').click()
+  await expect.element(nameField).toHaveValue('Bricks')
+  expect([changes.length, trackAnalyticsEvent.mock.calls.length, window.location.hash]).toEqual([1, 0, '#/project'])
+})
+
+test('a name can change its letters, but not to another project’s', async () => {
+  answers['PATCH /api/projects/a%2F1'] = {}
+  const { changes } = await open()
+  await button('Edit').first().click()
+  await nameField.fill('WAVING')
+  await button('Save').click()
+  await expect.element(page.getByText('This name already exists.')).toBeVisible()
+  await nameField.fill(' BLOCKS ')
+  await button('Save').click()
+  await expect.element(dialog).not.toBeInTheDocument()
+  expect(changes).toEqual([['PATCH /api/projects/a%2F1', { name: 'BLOCKS', description: 'Into the tray' }]])
+})
+
+test('nothing is deleted by a double click, by a cancelled question or by a refused request', async () => {
+  const { changes } = await open()
+  const firstQuestion = page.getByRole('heading', { name: 'Delete project' })
+  await button('Delete').first().click()
+  await button('Continue deleting').dblClick()
+  await expect.element(page.getByRole('heading', { name: 'Permanently delete project?' })).toBeVisible()
+  expect(changes).toEqual([])
+  await userEvent.keyboard('{Escape}')
+
+  await button('Delete').nth(1).click()
+  await expect.element(firstQuestion).toBeVisible()
+  await button('Continue deleting').click()
+  await button('Delete permanently').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Refused: DELETE /api/projects/b')
+  await expect.element(button('Delete permanently')).toBeEnabled()
+
+  answers['DELETE /api/projects/b'] = {}
+  answers['GET /api/projects'] = PROJECTS.slice(0, 1)
+  await button('Delete permanently').click()
+  await expect.element(page.getByRole('heading', { name: 'Waving' })).not.toBeInTheDocument()
+  await expect.element(dialog).not.toBeInTheDocument()
+})
+
+test('projects that could not be read are not called none', async () => {
+  delete answers['GET /api/projects']
+  await open()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Refused: GET /api/projects')
+  await expect.element(page.getByText('No projects yet')).not.toBeInTheDocument()
+  answers['GET /api/projects'] = []
+  await button('Refresh').click()
+  await expect.element(page.getByText('No projects yet')).toBeVisible()
+})
