@@ -265,6 +265,7 @@ test.concurrent('a close is refused as often as the shell wants, whatever ends t
   pressClose()
   await expect.poll(() => asked.mock.calls.length, soon).toBe(2)
 
+  expect(await inPage('typeof webui')).toBe('object')
   browser().page.tell('Page.crash')
   await expect.poll(() => crashed.mock.calls.length, soon).toBe(1)
   await window.reload()

@@ -98,7 +98,9 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
     page.on('Page.javascriptDialogOpening', ({ type, hasBrowserHandler }) => {
       dialogOpen = true
       if (type === 'beforeunload') {
-        page.tell('Page.handleJavaScriptDialog', { accept: loads.takeLeaveForLoad() || allowClose() })
+        const accept = loads.takeLeaveForLoad() || allowClose()
+        page.tell('Page.handleJavaScriptDialog', { accept })
+        if (!accept) loads.waitForStay()
       } else if (!hasBrowserHandler) {
         page.tell('Page.handleJavaScriptDialog', { accept: false })
       }

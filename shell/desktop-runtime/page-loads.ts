@@ -1,4 +1,5 @@
 import type { EventEmitter } from 'node:events'
+import { setTimeout as delay } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import type { Browser } from './browser-process'
 import type { LoadFailure, PageTarget } from './port'
@@ -12,6 +13,7 @@ const CODES: Record<string, number> = {
   ERR_CERT_AUTHORITY_INVALID: -202,
 }
 const OTHER_FAILURE = -2
+const STAY_MS = 1_000
 
 export function addressOf(target: PageTarget) {
   if (target.type === 'url') return new URL(target.value)
@@ -39,6 +41,7 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
   let unreachable = ''
   let waiting: { address: string; finish(failure?: LoadFailure): void } | null = null
   let asksToLeave = false
+  let stays: Promise<unknown> = Promise.resolve()
 
   function settle(failure?: LoadFailure) {
     const load = waiting
@@ -59,7 +62,7 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
     return new Promise<void>((resolve, reject) => {
       const load = { address, finish: (failure?: LoadFailure) => (failure ? reject(failure) : resolve()) }
       waiting = load
-      begin().catch((error) => {
+      stays.then(begin).catch((error) => {
         if (waiting === load) fail(String(error), address)
       })
     })
@@ -123,6 +126,11 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
     },
     reload: () => waitForLoad(unreachable || url, () => page.send('Page.reload')),
     abandon,
+    /** The page was told to stay. Until it has understood, the browser would take that for an answer to the next load too. */
+    waitForStay() {
+      const understood = page.send('Runtime.evaluate', { expression: '0' }).catch(() => {})
+      stays = Promise.race([understood, delay(STAY_MS, undefined, { ref: false })])
+    },
     /** Whether the page is asked to leave because another load begins, and not because the window closes. */
     takeLeaveForLoad() {
       const leaving = asksToLeave
