@@ -5,6 +5,7 @@ import { useT } from '../shared/i18n'
 import { Modal } from '../shared/Modal'
 import { pushToast } from '../shared/toast'
 import { useDeviceAuthorization } from './useDeviceAuthorization'
+import { useNextStepFocus } from './useNextStepFocus'
 
 interface CloudAuthModalProps {
   onClose: () => void
@@ -18,6 +19,7 @@ export function CloudAuthModal({ onClose, onAuthenticated }: CloudAuthModalProps
     onClose,
     onAuthenticated,
   })
+  const nextStep = useNextStepFocus(starting ? 'starting' : flow?.status)
   const address = useRef<HTMLInputElement>(null)
 
   async function copyAddress() {
@@ -44,13 +46,19 @@ export function CloudAuthModal({ onClose, onAuthenticated }: CloudAuthModalProps
               <Button variant="secondary" icon={<Copy aria-hidden />} onClick={copyAddress}>
                 {t('settings.cloud.device.copyUrl')}
               </Button>
-              <Button variant="secondary" icon={<ExternalLink aria-hidden />} onClick={reopen}>
+              <Button
+                ref={pending ? nextStep : undefined}
+                variant="secondary"
+                icon={<ExternalLink aria-hidden />}
+                onClick={reopen}
+              >
                 {t('settings.cloud.device.reopen')}
               </Button>
             </>
           )}
           {(!flow || over) && (
             <Button
+              ref={nextStep}
               variant="primary"
               icon={flow ? <RotateCcw aria-hidden /> : <ExternalLink aria-hidden />}
               busy={starting}
@@ -89,11 +97,7 @@ export function CloudAuthModal({ onClose, onAuthenticated }: CloudAuthModalProps
           </label>
         </>
       )}
-      {error && (
-        <p className="sign-in__error" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <p role="alert">{error}</p>}
     </Modal>
   )
 }

@@ -24,7 +24,12 @@ export function HelpMenu() {
         imageMissing ? (
           <CircleQuestionMark aria-hidden />
         ) : (
-          <img src={rendererAssetUrl('help-center-icon.png')} alt="" onError={() => setImageMissing(true)} />
+          <img
+            className="help-menu__image"
+            src={rendererAssetUrl('help-center-icon.png')}
+            alt=""
+            onError={() => setImageMissing(true)}
+          />
         )
       }
       panelId="product-help-menu-panel"

@@ -1,6 +1,7 @@
 import { Button } from '../shared/Button'
 import { type Language, languageConfig, SUPPORTED_LANGUAGES, translateForLanguage } from '../shared/i18n'
 import { Modal } from '../shared/Modal'
+import { useNextStepFocus } from './useNextStepFocus'
 
 interface LanguageInitDialogProps {
   selected: Language
@@ -23,6 +24,7 @@ export function LanguageInitDialog({
   onRetry,
 }: LanguageInitDialogProps) {
   const { htmlLang } = languageConfig(selected)
+  const nextStep = useNextStepFocus(busy)
   return (
     <Modal
       className="language-choice"
@@ -31,6 +33,8 @@ export function LanguageInitDialog({
       onClose={() => {}}
       footer={
         <Button
+          ref={nextStep}
+          className="language-choice__next"
           variant="primary"
           lang={htmlLang}
           busy={busy}
@@ -54,7 +58,7 @@ export function LanguageInitDialog({
       </div>
       <p lang={htmlLang}>{translateForLanguage(selected, 'languageInit.hint')}</p>
       {error && (
-        <p className="language-choice__error" role="alert" lang={htmlLang}>
+        <p role="alert" lang={htmlLang}>
           {error}
         </p>
       )}

@@ -59,7 +59,7 @@ export function LanguageMenu({ persist = true, panelId = 'product-language-menu-
           disabled={saving}
           onClick={() => choose(language)}
         >
-          <Check aria-hidden />
+          <Check className="dropdown__check" aria-hidden />
           {languageConfig(language).nativeLabel}
         </button>
       ))}

@@ -2,11 +2,13 @@ import { Gift } from 'lucide-react'
 import { Button } from '../shared/Button'
 import { useT } from '../shared/i18n'
 import { Modal } from '../shared/Modal'
+import { rendererAssetUrl } from '../shared/rendererAssets'
 import {
   isWelcomeBenefitClaimable,
   isWelcomeBenefitEntryVisible,
   type WelcomeBenefitState,
 } from '../shared/welcomeBenefitState'
+import { useNextStepFocus } from './useNextStepFocus'
 
 interface WelcomeBenefitTriggerProps {
   benefit: WelcomeBenefitState | null
@@ -17,8 +19,15 @@ export function WelcomeBenefitTrigger({ benefit, onOpen }: WelcomeBenefitTrigger
   const t = useT()
   if (!isWelcomeBenefitEntryVisible(benefit)) return null
   return (
-    <Button variant="secondary" compact icon={<Gift aria-hidden />} onClick={onOpen}>
-      {t('welcome.entry')}
+    <Button
+      className="welcome-entry"
+      variant="secondary"
+      compact
+      icon={<Gift aria-hidden />}
+      title={t('welcome.entry')}
+      onClick={onOpen}
+    >
+      <span>{t('welcome.entry')}</span>
     </Button>
   )
 }
@@ -42,6 +51,7 @@ export function WelcomeBenefitReminder({
   onOpenClaim,
 }: WelcomeBenefitReminderProps) {
   const t = useT()
+  const nextStep = useNextStepFocus(busy)
   const claimable = isWelcomeBenefitClaimable(benefit)
   if (!benefit || !(claimable || benefit.providerUnavailable)) return null
   const credits = claimable ? String(benefit.credits) : t('common.unknown')
@@ -51,7 +61,7 @@ export function WelcomeBenefitReminder({
       className="welcome-reminder"
       title={
         <>
-          <Gift aria-hidden />
+          <img src={rendererAssetUrl('welcome-gift.svg')} alt="" />
           {t(claimable ? 'welcome.title' : 'welcome.page.unavailableTitle')}
         </>
       }
@@ -59,7 +69,7 @@ export function WelcomeBenefitReminder({
         <>
           <span className="welcome-reminder__amount">
             <strong>{credits}</strong> {t('common.credits')}
-          </span>
+          </span>{' '}
           {claimable ? t('welcome.creditsDescription', { credits }) : t('welcome.page.providerUnavailableDescription')}
         </>
       }
@@ -70,6 +80,7 @@ export function WelcomeBenefitReminder({
             {t('welcome.later')}
           </Button>
           <Button
+            ref={nextStep}
             variant="primary"
             busy={busy}
             disabled={!mayClaim}
@@ -81,11 +92,7 @@ export function WelcomeBenefitReminder({
         </>
       }
     >
-      {error && (
-        <p className="welcome-reminder__error" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <p role="alert">{error}</p>}
     </Modal>
   )
 }

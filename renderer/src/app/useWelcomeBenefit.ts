@@ -67,7 +67,7 @@ function createActions(setState: Dispatch<SetStateAction<WelcomeBenefit>>, growA
   function afterFailedRead(error: unknown, account: string): WelcomeBenefitState | null {
     if (claimedInThisSignIn) return current.welcomeBenefit
     if (!isWelcomeBenefitProviderUnavailableError(describeApiErrorNotice(error))) return null
-    return providerUnavailableWelcomeBenefitState(welcomeBenefitState({ authenticated: true, account }))
+    return providerUnavailableWelcomeBenefitState({ authenticated: true, account })
   }
 
   function keepClaim(benefit: WelcomeBenefitState | null) {
