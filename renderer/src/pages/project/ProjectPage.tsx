@@ -35,7 +35,9 @@ export function ProjectPage() {
   async function enterProject({ id }: ProjectCardViewModel) {
     if (action.busy) return
     setOpeningId(id)
-    if (!(await action.run(() => api.openProject(id)))) return
+    const opened = await action.run(() => api.openProject(id))
+    setOpeningId('')
+    if (!opened) return
     notifyActiveProjectChanged(id)
     window.location.hash = '#/workspace'
   }
@@ -47,7 +49,7 @@ export function ProjectPage() {
       <ErrorNotice error={error} />
       <ProjectGridSection
         projects={cards}
-        openingId={action.busy ? openingId : ''}
+        openingId={openingId}
         onEdit={editing.begin}
         onDelete={deletion.begin}
         onOpen={enterProject}
