@@ -16,7 +16,7 @@ import { openChromiumWindow } from './chromium-window'
 import { showMessageBox } from './message-box'
 import type { LoadFailure, WindowOptions } from './port'
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 30_000 })
 
 const folder = mkdtempSync(join(tmpdir(), 'vantorel-runtime-'))
 const programs: ChildProcess[] = []

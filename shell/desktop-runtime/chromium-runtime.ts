@@ -55,7 +55,7 @@ export function createChromiumRuntime({ applicationFolder }: ChromiumRuntimeOpti
   let lastHold = 0
   const holds = new Set<number>()
 
-  // The first quit may be refused, to warn whoever pressed a key by mistake. Nobody is there to repeat a signal.
+  // The first quit may be refused, to warn whoever pressed a key by mistake. A signal or an answered box is no mistake.
   function quitForCertain() {
     life.quit()
     life.quit()

@@ -173,6 +173,10 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
       leave()
       return
     }
+    if (closing) {
+      await content.end() // The shell has let it go meanwhile.
+      return
+    }
     // Its failure is announced by 'load-failed'.
     if (lastTarget) await content.loads.load(addressOf(lastTarget)).catch(() => {})
   }

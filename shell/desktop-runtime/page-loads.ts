@@ -22,8 +22,6 @@ export function addressOf(target: PageTarget) {
   return address
 }
 
-export const withoutFragment = (address: string) => address.split('#')[0]!
-
 interface Dependencies extends Pick<Browser, 'page' | 'pageId'> {
   /** Hears 'load-started', 'load-finished' and 'load-failed'. */
   events: EventEmitter
@@ -113,7 +111,7 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
 
   return {
     async load(address: URL) {
-      const document = withoutFragment(address.href)
+      const document = address.href.split('#')[0]!
       await prepare(document)
       chosen = document
       await waitForLoad(address.href, async () => {
