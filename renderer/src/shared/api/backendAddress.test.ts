@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { backendWebSocketUrl, getBackendBaseUrl } from './backendAddress'
+import { backendWebSocketUrl, getBackendBaseUrl, httpsFormOf, joinBackendUrl } from './backendAddress'
 
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -14,4 +14,14 @@ test.each([
 ])('with the bridge value %o the page %s speaks to %s', (backendBaseUrl, page, base, socket) => {
   vi.stubGlobal('window', { location: new URL(page), webui: { backendBaseUrl } })
   expect([getBackendBaseUrl(), backendWebSocketUrl('/ws')]).toEqual([base, socket])
+})
+
+test.each([
+  ['http://127.0.0.1:4100/', 'https://127.0.0.1:4100/api'],
+  ['http://[::1]:4100', 'https://[::1]:4100/api'],
+  ['http://localhost.example:4100', null],
+  ['https://localhost:4100', null],
+])('a request that %s does not answer goes to %s', (base, next) => {
+  const secure = httpsFormOf(base)
+  expect(secure && joinBackendUrl(secure, '/api')).toBe(next)
 })

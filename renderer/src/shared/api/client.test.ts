@@ -10,7 +10,8 @@ const failure = (status: number, code: number, name: string, detail = {}) => ({
   status,
   body: { code, msg: 'refused', result: null, detail: { name, ...detail } },
 })
-const indexMissing = failure(409, 1049, 'system.resource_index.rebuild_required')
+/** Known by its name, whatever its code; the last scenario has the code alone. */
+const indexMissing = failure(409, 9, 'system.resource_index.rebuild_required')
 
 /** A freshly loaded page in front of a backend that answers as `reply` says, with a record of all that happens. */
 async function loadPage(
@@ -86,6 +87,17 @@ test.each<[string, Reply, object, signedOut?: boolean]>([
   ['a blank body', { status: 200, body: ' ' }, contractFailure('empty_or_invalid_json')],
   ['a page of HTML', { status: 500, body: '<h1>Error</h1>' }, contractFailure('empty_or_invalid_json')],
   ['a foreign error', { status: 404, body: { detail: 'Not Found' } }, contractFailure('invalid_error_envelope')],
+  [
+    'an error with a result',
+    { status: 409, body: { ...failure(409, 1103, 'project.name.duplicate').body, result: {} } },
+    contractFailure('invalid_error_envelope'),
+  ],
+  ['a success on an error status', { status: 500, body: envelope }, contractFailure('invalid_error_envelope')],
+  [
+    'another code than 200',
+    { status: 200, body: { ...envelope, code: 201 } },
+    contractFailure('invalid_success_envelope'),
+  ],
   ['an error without a name', failure(400, 1103, ' '), contractFailure('invalid_error_envelope')],
   [
     'an error on a success status',
@@ -238,7 +250,7 @@ const scenarios: Scenario[] = [
     name: 'an index that is missing again asks the operator',
     reply: (request, nth) => (request === 'GET /api/models' ? indexMissing : refusedWithoutIndex(request, nth)),
     act: async ({ requestJson }) => [await requestJson('/api/runs'), requestJson('/api/models')],
-    outcomes: [{ result: 'GET /api/runs' }, { code: 1049 }],
+    outcomes: [{ result: 'GET /api/runs' }, { errorName: 'system.resource_index.rebuild_required' }],
     happened: [
       'GET /api/runs',
       'rebuild started',
@@ -276,10 +288,17 @@ const scenarios: Scenario[] = [
   },
   {
     name: 'a write that misses the index asks the operator and is not repeated',
-    reply: () => indexMissing,
+    reply: () => failure(409, 1049, 'storage.index'),
     act: ({ requestJson }) => [requestJson('/api/runs', { method: 'POST', body: {} })],
     outcomes: [{ code: 1049 }],
     happened: ['POST /api/runs', 'index missing for /api/runs'],
+  },
+  {
+    name: 'a rebuild that the operator ordered does not ask for itself',
+    reply: () => indexMissing,
+    act: ({ requestJson }) => [requestJson('/api/storage/resource-index/rebuild', { method: 'POST', body: {} })],
+    outcomes: [{ errorName: 'system.resource_index.rebuild_required' }],
+    happened: [REBUILD],
   },
 ]
 
@@ -289,6 +308,24 @@ test.each(scenarios.map((scenario) => [scenario.name, scenario] as const))('%s',
   const requests = await act(page)
   expect(await Promise.all(requests.map((request) => outcomeOf(Promise.resolve(request))))).toMatchObject(outcomes)
   expect(page.happened).toEqual(happened)
+})
+
+test('a backend that stays away is reported again after a minute', async () => {
+  vi.useFakeTimers()
+  const page = await loadPage(() => 'no reply')
+  const reports = vi.spyOn(window.webui!, 'captureRendererError')
+  for (const waitMs of [59_999, 1, 0]) {
+    await outcomeOf(page.requestJson('/api/setup'))
+    vi.advanceTimersByTime(waitMs)
+  }
+  expect(reports).toHaveBeenCalledTimes(2)
+  expect(reports).toHaveBeenCalledWith(
+    expect.objectContaining({
+      message: '[network] renderer -> local-fastapi: GET local_backend.get /api/setup (fetch_failed)',
+      apiCode: 1039,
+      page: 'index.html',
+    }),
+  )
 })
 
 describe('a cancelled request', () => {

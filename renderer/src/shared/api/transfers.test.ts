@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { isAbortError } from './apiError'
-import { downloadUrl, requestBinaryJsonWithProgress } from './transfers'
+import { requestJson } from './client'
+import { downloadText, downloadUrl, requestBinaryJsonWithProgress } from './transfers'
 
 const BASE = 'http://127.0.0.1:18100'
 const reports = vi.fn()
@@ -85,6 +86,20 @@ test.each([
   expect(reports).not.toHaveBeenCalled()
 })
 
+test('a list that is read after an upload holds what came with it', async () => {
+  stubPage()
+  stubUploads(imported)
+  const answers = ['before', 'after']
+  vi.stubGlobal('fetch', async () => {
+    const result = answers.shift()
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    return Response.json({ code: 200, msg: 'success', result, detail: null })
+  })
+  const before = requestJson('/api/models')
+  await requestBinaryJsonWithProgress('/import', archive, () => {})
+  expect(await Promise.all([before, requestJson('/api/models')])).toEqual(['before', 'after'])
+})
+
 /** The link through which the page saves a file. */
 function stubSaving() {
   const link = { href: '', download: '', click: vi.fn() }
@@ -118,6 +133,13 @@ test.each([
     JSON_REPLY,
     { code: 1046, context: { reason: 'download_json_envelope' } },
   ],
+  [
+    'an error on a success status',
+    '{"code":5025,"msg":"","result":null,"detail":{"name":"run.not_found"}}',
+    200,
+    JSON_REPLY,
+    { context: { reason: 'download_json_envelope' } },
+  ],
   ['broken JSON', '{', 200, JSON_REPLY, { context: { reason: 'empty_or_invalid_json' } }],
   [
     'an error',
@@ -134,6 +156,12 @@ test.each([
   vi.stubGlobal('fetch', async () => new Response(body, { status, headers }))
   await expect(downloadUrl('/logs')).rejects.toMatchObject(failure)
   expect(link.click).not.toHaveBeenCalled()
+})
+
+test('a text is saved under its own name, with its size in bytes', () => {
+  const link = stubSaving()
+  expect(downloadText('deployment.log', 'Läufe')).toEqual({ filename: 'deployment.log', size: 6 })
+  expect(link.download).toBe('deployment.log')
 })
 
 test('a download that breaks off fails and saves nothing', async () => {
