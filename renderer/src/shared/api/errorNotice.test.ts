@@ -38,6 +38,7 @@ test.each<[string, unknown, string]>([
 
 test.each<[string, unknown, string | undefined, string]>([
   ['a code in digits', { error: { code: ' 1039 ' } }, undefined, unavailable],
+  ['other names for its error and code', { error_detail: { error_numeric_code: 1039 } }, undefined, unavailable],
   [
     'a name beside a nested record',
     { error_name: 'account.credits.insufficient', error: { message: 'raw' } },
