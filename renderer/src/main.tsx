@@ -11,6 +11,7 @@ import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { App } from './App'
 import { initializeAnalyticsFingerprint } from './shared/analytics'
+import './shared/debugAdvanced' // Its switch is there before the first screen is.
 
 initializeAnalyticsFingerprint()
 
