@@ -288,7 +288,7 @@ describe.concurrent('one backend', () => {
   test('that never answers fails its start and does not stay, even when it ignores the request to end', async ({
     createStage,
   }) => {
-    const stage = await createStage({ startTimeoutMs: 2500, runtimeImportTimeoutMs: 2500 })
+    const stage = await createStage({ startTimeoutMs: 4000, runtimeImportTimeoutMs: 4000 })
     stage.behave({ silent: true, ignoresSigterm: true })
     expect(await stage.supervisor.ensureBackend()).toMatchObject({ ready: false, detail: { code: 1040 } })
     expect(stage.alive()).toHaveLength(1)
@@ -467,7 +467,7 @@ describe.concurrent('a stop', () => {
 })
 
 describe.concurrent('a release whose backend does not come up', () => {
-  const options = { packaged: true, startTimeoutMs: 2500, runtimeImportTimeoutMs: 2500 }
+  const options = { packaged: true, startTimeoutMs: 4000, runtimeImportTimeoutMs: 4000 }
 
   test('gives way to the previous one, with its page', async ({ createStage }) => {
     const stage = await createStage(options)

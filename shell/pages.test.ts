@@ -27,7 +27,7 @@ test('the start-up page shows what it is told, and keeps what it is not', async 
   await tell({ message: '<b>', progress: 150, detail: '' })
   expect(await shown()).toEqual(['<b>', '启动进度 100%', ''])
   await page.clock.runFor(65 * 60_000 + 7_000)
-  expect(await text('#elapsed')).toBe('已耗时 65:07')
+  expect(await text('#elapsed')).toMatch(/^已耗时 65:0[78]$/) // The clock also runs by itself.
 })
 
 test('the recovery page explains the failure, and its self-check points at the steps that help', async () => {

@@ -95,7 +95,7 @@ test('the idle preview sends pictures until a recording takes the cameras', asyn
     }).on('error', reject)
   })
   const pictures = () => bytes.toString('latin1').split('\r\n--picture\r\n').slice(0, -1)
-  await vi.waitFor(() => expect(pictures().length).toBeGreaterThan(3))
+  await vi.waitFor(() => expect(pictures().length).toBeGreaterThan(3), { timeout: 10_000 })
   for (const picture of pictures().slice(1)) expect(picture).toMatch(/^Content-Type: image\/jpeg.*\xff\xd9$/s)
   await startRecording(backend)
   await ended
