@@ -1,0 +1,137 @@
+import { isRecord } from './api'
+import { devicePortPath } from './device/bindingCandidates'
+import { normalizedStatus, stringValue } from './device/normalization'
+import { isPhysicalK330RsFollower } from './device/profiles'
+import {
+  isSoftwareRobotType,
+  type SetupRecord,
+  setupLeaderPort,
+  setupLeaderType,
+  setupRobotPort,
+  setupRobotType,
+} from './device/setup'
+import { motionVerificationConfirmed } from './device/setupGuard'
+import { motionVerificationId } from './device/workflowRecords'
+import { asRecord, firstPresent, type ProjectRecord } from './project'
+
+export type DeviceSetupStep = 'model' | 'ports' | 'camera' | 'calibration' | 'teleop'
+export type DevicePortBindingRole = 'leader' | 'follower'
+export type CameraLayoutGuide = 'front_side' | 'front_wrist'
+
+export interface TeleopOutcomeGuidance {
+  kind: 'success' | 'failure' | 'none'
+  /** The teleoperation test that the outcome is about; empty without one. */
+  motion: ProjectRecord
+}
+
+/** The steps that the backend counts as done; it alone decides. */
+export function deviceSetupReadiness(setup: unknown): Record<DeviceSetupStep, boolean> {
+  const { model, ports, camera, calibration, teleop } = asRecord(asRecord(setup).readiness)
+  return {
+    model: model === true,
+    ports: ports === true,
+    camera: camera === true,
+    calibration: calibration === true,
+    teleop: teleop === true,
+  }
+}
+
+const NO_OUTCOME: TeleopOutcomeGuidance = { kind: 'none', motion: {} }
+
+/** How the teleoperation test ended, as far as that is still to be shown. A test that is there now hides older ones. */
+export function teleopOutcomeGuidance(active: unknown, latest: unknown, teleopReady: boolean): TeleopOutcomeGuidance {
+  if (isRecord(active) && Object.keys(active).length > 0) {
+    const failed = !isAcknowledged(active) && motionVerificationId(active) !== '' && hasFailed(active)
+    return failed ? { kind: 'failure', motion: active } : NO_OUTCOME
+  }
+  const answer = asRecord(latest)
+  const session = asRecord(answer.session)
+  const motion = motionVerificationId(session) ? session : answer
+  if (!motionVerificationId(motion) || isAcknowledged(answer) || isAcknowledged(motion)) return NO_OUTCOME
+
+  const fitsBinding = [answer.proof_matches_current_binding, answer.proofMatchesCurrentBinding].includes(true)
+  if (hasFailed(motion) && (fitsBinding || hasInvalidCalibration(motion))) return { kind: 'failure', motion }
+  // An arm that was let go proves nothing: only the operator's word makes the test a success.
+  return fitsBinding && teleopReady && motionVerificationConfirmed(motion) ? { kind: 'success', motion } : NO_OUTCOME
+}
+
+function isAcknowledged({ failure_acknowledged, failureAcknowledged }: ProjectRecord): boolean {
+  return failure_acknowledged === true || failureAcknowledged === true
+}
+
+function hasFailed({ phase, status, machine_state, machineState }: ProjectRecord): boolean {
+  return [phase, status, machine_state, machineState].some((state) =>
+    ['failed', 'stopped'].includes(normalizedStatus(state)),
+  )
+}
+
+function hasInvalidCalibration(motion: ProjectRecord): boolean {
+  const { code, name } = asRecord(motion.error)
+  return Number(code) === 4021 || name === 'setup.teleop.calibration_invalid'
+}
+
+/** Whether a calibration by hand waits for the operator. */
+export function manualCalibrationAwaitingNext(mode: unknown, state: unknown): boolean {
+  return normalizedStatus(mode) !== 'auto_feetech' && normalizedStatus(state) === 'awaiting_next'
+}
+
+export function cameraContinueAllowed(camera: {
+  authorizationRequired: boolean
+  fpsValid: boolean
+  cameraBindingsComplete: boolean
+}): boolean {
+  return !camera.authorizationRequired && camera.fpsValid && camera.cameraBindingsComplete
+}
+
+/** The arm whose port is to be chosen next: the leader first. */
+export function nextDevicePortBindingRole(
+  setup: SetupRecord,
+  { followerOnly = false } = {},
+): DevicePortBindingRole | null {
+  const robotType = setupRobotType(setup)
+  const leaderType = setupLeaderType(setup)
+  if (!robotType || isSoftwareRobotType(robotType) || isSoftwareRobotType(leaderType)) return null
+  if (!followerOnly) {
+    if (!leaderType) return null
+    if (!setupLeaderPort(setup)) return 'leader'
+  }
+  return setupRobotPort(setup) ? null : 'follower'
+}
+
+/** The scanned ports that this arm can have: all but the other arm's. */
+export function availableSerialPortCandidates<Port>(
+  ports: readonly Port[],
+  setup: SetupRecord,
+  role: DevicePortBindingRole,
+): Port[] {
+  const taken = role === 'leader' ? setupRobotPort(setup) : setupLeaderPort(setup)
+  return ports.filter((port) => devicePortPath(port) !== '' && devicePortPath(port) !== taken)
+}
+
+export function devicePortBindingTransport(robotType: unknown, role: DevicePortBindingRole): 'serial' | 'can' {
+  return role === 'follower' && isPhysicalK330RsFollower(robotType) ? 'can' : 'serial'
+}
+
+/** Whether an arm's serial port has gone since it was bound; null stands for "not scanned yet". */
+export function boundSerialPortMissingAfterScan(
+  ports: readonly unknown[] | null,
+  setup: SetupRecord,
+  role: DevicePortBindingRole,
+): boolean {
+  if (!ports || devicePortBindingTransport(setupRobotType(setup), role) === 'can') return false
+  const bound = role === 'leader' ? setupLeaderPort(setup) : setupRobotPort(setup)
+  return bound !== '' && !ports.some((port) => devicePortPath(port) === bound)
+}
+
+export function cameraLayoutFromSetup(setup: unknown): CameraLayoutGuide | null {
+  const role = stringValue(firstPresent(asRecord(setup), 'camera_wrist_role', 'cameraWristRole')).toLowerCase()
+  if (role === 'gripper' || role === 'wrist') return 'front_wrist'
+  return role === 'side' ? 'front_side' : null
+}
+
+export function cameraLayoutSecondaryRole(layout: CameraLayoutGuide | null): 'gripper' | 'side' {
+  return layout === 'front_wrist' ? 'gripper' : 'side'
+}
+
+/** Both layouts have two cameras; which they are, the second camera's role tells. */
+export const cameraLayoutSetupMode = (_layout: CameraLayoutGuide) => 'front_side' as const
