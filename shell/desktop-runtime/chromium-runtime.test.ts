@@ -44,6 +44,12 @@ afterAll(() => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
+async function pressIn(title: string, ...keys: string[]) {
+  const window = ['search', '--sync', '--onlyvisible', '--name', title, 'windowactivate', '--sync']
+  // It fails when any other window closes while it searches.
+  await vi.waitFor(() => promisify(execFile)('xdotool', [...window, 'key', ...keys], { timeout: 10_000 }), soon)
+}
+
 let pages = 0
 function writePage(body: string) {
   pages += 1
@@ -308,6 +314,21 @@ test.concurrent('the window keeps its least size', async (context) => {
   await expect.poll(() => inPage('[outerWidth >= 1120, outerHeight >= 760]'), soon).toEqual([true, true])
 })
 
+test('no key opens a window or a tool of the browser', async (context) => {
+  const { window } = await openWindow(context)
+  const page = writePage('<input autofocus>')
+  await window.load(page)
+  const keys = ['ctrl+n', 'ctrl+shift+i', 'ctrl+shift+c', 'F12', 'ctrl+shift+Delete', 'shift+Escape']
+  await pressIn(page.title, ...keys)
+  // Windows of the browser take a moment, so a last key with a visible effect comes behind the others.
+  const reloaded = new Promise<void>((resolve) => window.on('load-finished', () => resolve()))
+  await pressIn(page.title, 'ctrl+r')
+  await reloaded
+  expect(execFileSync('wmctrl', ['-l'], { encoding: 'utf8' }).trim().split('\n')).toEqual([
+    expect.stringContaining(page.title),
+  ])
+})
+
 test('a message box answers the keyboard and shows texts as they are', async () => {
   const box = {
     type: 'question' as const,
@@ -318,15 +339,10 @@ test('a message box answers the keyboard and shows texts as they are', async () 
     defaultId: 1,
     cancelId: 0,
   }
-  const press = async (key: string) => {
-    const window = ['search', '--sync', '--onlyvisible', '--name', box.title, 'windowactivate', '--sync']
-    // It fails when any other window closes while it searches.
-    await vi.waitFor(() => promisify(execFile)('xdotool', [...window, 'key', key], { timeout: 10_000 }), soon)
-  }
   const answers = []
   for (const key of ['Return', 'Escape']) {
     const answer = showMessageBox(box, 'en-US')
-    await press(key)
+    await pressIn(box.title, key)
     answers.push(await answer)
   }
   expect(answers).toEqual([1, 0])

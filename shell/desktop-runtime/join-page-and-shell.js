@@ -50,7 +50,9 @@ function joinPageAndShell({ address, channel, binding, icon, macos }) {
     (event) => {
       const command = (macos ? event.metaKey : event.ctrlKey) && !event.altKey
       const letter = event.key.length === 1 && /[a-z]/i.test(event.key) ? event.key.toLowerCase() : ''
-      const tools = command && event.shiftKey && letter === 'c'
+      // Element picker, browsing data, task manager.
+      const tools =
+        event.shiftKey && (event.key === 'Escape' || (command && (letter === 'c' || event.key === 'Delete')))
       const functionKey = /^F\d+$/.test(event.key) && event.key !== 'F5' && event.key !== 'F11'
       if (functionKey || tools || (command && letter && !kept.includes(letter))) event.preventDefault()
     },
