@@ -95,23 +95,25 @@ export function cameraBindingCandidateAllowed(camera: unknown, platform: string)
 }
 
 export function deviceCameraBindingOptions(cameras: readonly unknown[]) {
-  return cameras
-    .map((camera) => {
-      const id = cameraSourceId(camera)
-      return { id, key: id, label: deviceDisplayName(camera, id) }
-    })
-    .filter(({ id }) => id)
+  return cameras.filter((camera) => cameraSourceId(camera)).map(cameraOption)
+}
+
+function cameraOption(camera: unknown) {
+  const id = cameraSourceId(camera)
+  return { id, key: id, label: deviceDisplayName(camera, id) }
 }
 
 /** One card for each scanned camera, without a picture where the last one could not be shown. */
 export function deviceCameraPreviewCards(cameras: readonly unknown[], failedPreviewIds: ReadonlySet<string>) {
-  return deviceCameraBindingOptions(cameras).map((option) => {
-    const camera = cameras.find((candidate) => cameraSourceId(candidate) === option.id)
-    const picture = str(firstPresent(asRecord(camera), 'preview_image_data_url', 'previewImageDataUrl'), '')
-    return {
-      ...option,
-      identity: [option.id, cameraStableId(camera)].filter(Boolean).join(' · '),
-      previewUrl: picture && !failedPreviewIds.has(option.id) ? picture : null,
-    }
-  })
+  return cameras
+    .filter((camera) => cameraSourceId(camera))
+    .map((camera) => {
+      const option = cameraOption(camera)
+      const picture = str(firstPresent(asRecord(camera), 'preview_image_data_url', 'previewImageDataUrl'), '')
+      return {
+        ...option,
+        identity: [option.id, cameraStableId(camera)].filter(Boolean).join(' · '),
+        previewUrl: picture && !failedPreviewIds.has(option.id) ? picture : null,
+      }
+    })
 }
