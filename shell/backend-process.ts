@@ -193,7 +193,14 @@ export function createBackendProcess(dependencies: Dependencies) {
     ])
     log(`backend spawn cwd=${cwd}`)
 
-    const child = spawn(runtimePython, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
+    const child = spawn(runtimePython, args, {
+      cwd,
+      env,
+      stdio: ['ignore', 'pipe', 'pipe'],
+      windowsHide: true,
+      // Ctrl+C in a terminal reaches its whole process group, but the arms need their backend until the shell stops it.
+      detached: process.platform !== 'win32',
+    })
     const outputClosed = new Promise<void>((resolve) => child.once('close', () => resolve()))
     const backend: Backend = { process: child, expectedExit: false, ended: watchEnd(), stopping: null }
     current = backend

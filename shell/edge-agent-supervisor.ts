@@ -118,6 +118,7 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
       env: { ...env, CONFIG_DIR: configFolder, ACTIVE_PROFILE: profile },
       stdio: ['ignore', 'pipe', 'pipe'],
       windowsHide: true,
+      detached: process.platform !== 'win32', // Out of reach of a Ctrl+C, like the backend.
     })
     for (const name of ['stdout', 'stderr'] as const) {
       started[name].on('data', (chunk: Buffer) => {
