@@ -1,3 +1,4 @@
+import { recordedDatasets } from './scenario-datasets'
 import { type Action, type Camera, emptyWorld, type Setup, type World } from './world'
 
 /** Ready-made worlds, by name. A new data folder starts with the established workbench. */
@@ -60,30 +61,7 @@ function establishedWorkbench(): World {
     calibrated_ports: ['/dev/ttyACM0', '/dev/ttyACM1'],
     arm_check: { checked_at: ago(2), answered: { '/dev/ttyACM0': true, '/dev/ttyACM1': true } },
   }))
-  world.datasets = [
-    {
-      dataset_id: 'dataset_blocks_2',
-      project_id: 'project_blocks',
-      dataset_name: 'Red block, evening light',
-      task_text: 'Put the red block into the tray',
-      robot_type: 'so101_follower',
-      fps: 30,
-      episode_count: 25,
-      frame_count: 15_000,
-      created_at: ago(26),
-    },
-    {
-      dataset_id: 'dataset_blocks_1',
-      project_id: 'project_blocks',
-      dataset_name: 'Red block, morning light',
-      task_text: 'Put the red block into the tray',
-      robot_type: 'so101_follower',
-      fps: 30,
-      episode_count: 40,
-      frame_count: 24_000,
-      created_at: ago(100),
-    },
-  ]
+  world.datasets = recordedDatasets(ago)
   world.trainJobs = [
     {
       job_id: 'train_blocks_act',
@@ -143,10 +121,6 @@ function k330OnCan(): World {
     calibrated_ports: ['can0', '/dev/ttyUSB0'],
     arm_check: null,
   }))
-  world.ports = [
-    { path: 'can0', connected: true },
-    { path: '/dev/ttyUSB0', connected: true },
-  ]
   world.datasets = world.datasets.map((dataset) => ({ ...dataset, robot_type: 'halvek_k330_rs_follower' }))
   world.models = world.models.map((model) => ({ ...model, robot_type: 'halvek_k330_rs_follower' }))
   world.actions = []
@@ -181,6 +155,7 @@ function readySetup(project_id: string, [front, side]: Camera[]) {
     camera_wrist_height: 480,
     camera_wrist_fps: 30,
     motion_confirmed: true,
+    follower_only: project_id === 'project_sorting',
   } satisfies Partial<Setup>
 }
 

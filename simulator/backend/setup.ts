@@ -4,23 +4,49 @@ export function activeSetup(world: World) {
   return world.setups.find(({ project_id }) => project_id === world.activeProjectId)
 }
 
-/** The setup as the page reads it. How far it has come is worked out anew each time, so a changed port reopens its step. */
-export function setupRecord({ calibrated_ports, motion_confirmed, arm_check, ...setup }: Setup) {
-  const ports = [setup.robot_port, setup.leader_port]
+type Step = 'model' | 'ports' | 'calibration' | 'teleop' | 'camera'
+
+const NEEDED: Record<World['projects'][number]['project_type'], Step[]> = {
+  ai_training: ['model', 'ports', 'calibration', 'teleop', 'camera'],
+  action_playback: ['model', 'ports', 'calibration', 'teleop'],
+  remote_teleop: ['model', 'ports', 'calibration', 'camera'],
+}
+
+/**
+ * How far a setup has come, worked out anew each time, so a changed port reopens its step. With remote control the
+ * leader stands elsewhere; virtual arms are bound to nothing.
+ */
+export function setupProgress(world: World, setup: Setup) {
+  const purpose =
+    world.projects.find(({ project_id }) => project_id === setup.project_id)?.project_type ?? 'ai_training'
+  const isVirtual = setup.robot_type.startsWith('vantorel_virtual_')
+  const arms = isVirtual ? [] : purpose === 'remote_teleop' ? [setup.robot_port] : [setup.robot_port, setup.leader_port]
   const model = setup.robot_type !== ''
-  const bound = model && ports.every((port) => port !== '')
-  const camera = setup.camera_setup_skipped || Boolean(setup.camera_front_index)
-  const calibration = bound && ports.every((port) => calibrated_ports.includes(port))
-  const readiness = { model, ports: bound, camera, calibration, teleop: calibration && motion_confirmed }
-  const completed = Object.values(readiness).every(Boolean)
+  const ports = model && arms.every((port) => port !== '')
+  const calibration = ports && arms.every((port) => setup.calibrated_ports.includes(port))
+  const hasCameras = setup.camera_front_index && (setup.camera_setup_mode === 'front_only' || setup.camera_wrist_index)
+  const readiness: Record<Step, boolean> = {
+    model,
+    ports,
+    calibration,
+    teleop: calibration && setup.motion_confirmed,
+    camera: isVirtual || setup.camera_setup_skipped || Boolean(hasCameras),
+  }
+  const stepsDone = NEEDED[purpose].every((step) => readiness[step])
+  return { readiness, stepsDone, completed: stepsDone && (purpose !== 'remote_teleop' || setup.follower_only === true) }
+}
+
+/** The setup as the page reads it. */
+export function setupRecord(world: World, setup: Setup) {
+  const { calibrated_ports, motion_confirmed, arm_check, ...saved } = setup
+  const { readiness, completed } = setupProgress(world, setup)
   return {
-    ...setup,
+    ...saved,
     robot_id: setup.robot_type,
     leader_id: setup.leader_type,
-    platform: process.platform,
     readiness,
     configured: completed,
     completed,
-    calibration_ready: calibration,
+    calibration_ready: readiness.calibration,
   }
 }

@@ -1,3 +1,4 @@
+import { sharedRepositories } from './scenario-datasets'
 import type { Task } from './tasks'
 
 /**
@@ -15,7 +16,12 @@ export interface World {
   cameras: Camera[]
   /** Where arms can be plugged in. */
   ports: Port[]
+  /** Whether the operating system lets the backend use arms and cameras. */
+  deviceAccess: 'granted' | 'denied'
+  canDriver: 'loaded' | 'missing'
+  rsMotion: RsMotion
   datasets: Dataset[]
+  hub: Hub
   trainJobs: TrainJob[]
   models: Model[]
   actions: Action[]
@@ -66,11 +72,34 @@ export interface Setup {
   motion_confirmed: boolean
   /** The last look at the arms: which ports were asked, and whether an arm answered there. */
   arm_check: { checked_at: string; answered: Record<string, boolean> } | null
+  leader_servo_check?: ServoCheck | null
+  follower_servo_check?: ServoCheck | null
+  /** The operator finished the setup of a follower that is controlled from elsewhere. */
+  follower_only?: boolean
+  recording_encoder_vcodec?: string
+  /** Null leaves it to the backend. */
+  recording_encoder_queue_maxsize?: number | null
+  recording_encoder_threads?: number | null
+}
+
+export interface ServoCheck {
+  checked_at: string
+  servos: { id: number; name: string; responded: boolean }[]
+}
+
+/** How a K330 RS follower moves; null stands for the product's own value. */
+export interface RsMotion {
+  max_relative_target_deg: number | null
+  mit_kp: Record<string, number> | null
+  gripper_mit_kp: number | null
+  native_gripper_speed_deg_s: number | null
 }
 
 export interface Port {
   path: string
   connected: boolean
+  /** Servos that do not answer, as without power or with a loose cable. */
+  silent_servos?: number[]
 }
 
 export interface Camera {
@@ -85,12 +114,39 @@ export interface Dataset {
   dataset_id: string
   project_id: string
   dataset_name: string
-  task_text: string
   robot_type: string
   fps: number
-  episode_count: number
-  frame_count: number
   created_at: string
+  episodes: Episode[]
+  /** What the log of the recording complains about, by the name of the trouble. */
+  signals: Record<string, number>
+  made_by: 'recording' | 'merge' | 'repair' | 'copy' | 'import'
+  source_dataset_ids: string[]
+}
+
+export interface Episode {
+  task_text: string
+  /** How many states of the arm it has. */
+  frame_count: number
+  /** How many pictures each camera has of it: as many, unless something went wrong. */
+  picture_count: number
+  review: boolean
+  /** Which of the virtual arm's motions it shows. */
+  motion: number
+}
+
+/** The hub of datasets, as a virtual account sees it. */
+export interface Hub {
+  /** The token itself is never kept. */
+  connected: boolean
+  namespace: string
+  repositories: HubRepository[]
+}
+
+export interface HubRepository {
+  repo_id: string
+  private: boolean
+  dataset: Pick<Dataset, 'robot_type' | 'fps' | 'episodes'>
 }
 
 export interface TrainJob {
@@ -191,8 +247,20 @@ export function emptyWorld(): World {
     ports: [
       { path: '/dev/ttyACM0', connected: true },
       { path: '/dev/ttyACM1', connected: true },
+      { path: '/dev/ttyUSB0', connected: true },
+      { path: '/dev/ttyUSB1', connected: true },
+      { path: 'can0', connected: true },
     ],
+    deviceAccess: 'granted',
+    canDriver: 'loaded',
+    rsMotion: {
+      max_relative_target_deg: null,
+      mit_kp: null,
+      gripper_mit_kp: null,
+      native_gripper_speed_deg_s: null,
+    },
     datasets: [],
+    hub: { connected: false, namespace: 'simulated-operator', repositories: sharedRepositories() },
     trainJobs: [],
     models: [],
     actions: [],

@@ -1,10 +1,11 @@
 import { BackendError } from '../backend-error'
+import { answeringServos } from '../bench'
 import type { Call, Route } from '../operation'
 import { activeSetup, setupRecord } from '../setup'
 import type { Setup, World } from '../world'
 
 export const armConnectionRoutes: Route[] = [
-  ['GET', '/api/setup/arm-connection', (call) => connectionRecord(setupInQuestion(call))],
+  ['GET', '/api/setup/arm-connection', (call) => connectionRecord(call.world, setupInQuestion(call))],
   ['POST', '/api/setup/arm-connection/check', checkArms],
 ]
 
@@ -24,14 +25,10 @@ function checkArms(call: Call) {
     const bound = [setup.robot_port, setup.leader_port].filter(Boolean)
     setup.arm_check = {
       checked_at: new Date(call.now).toISOString(),
-      answered: Object.fromEntries(bound.map((path) => [path, isConnected(call.world, path)])),
+      answered: Object.fromEntries(bound.map((path) => [path, answeringServos(call.world, path).length > 0])),
     }
   }
-  return connectionRecord(setup)
-}
-
-function isConnected({ ports }: World, path: string) {
-  return ports.some((port) => port.path === path && port.connected)
+  return connectionRecord(call.world, setup)
 }
 
 const MISSING = {
@@ -40,8 +37,8 @@ const MISSING = {
 }
 
 /** What the last check found. It says nothing of a port that was bound since. */
-function connectionRecord(setup: Setup | undefined) {
-  const record = setup && setupRecord(setup)
+function connectionRecord(world: World, setup: Setup | undefined) {
+  const record = setup && setupRecord(world, setup)
   const answered = setup?.arm_check?.answered ?? {}
   const arms = { follower: answered[setup?.robot_port ?? ''], leader: answered[setup?.leader_port ?? ''] }
   const missing = (['leader', 'follower'] as const).filter((role) => arms[role] === false)

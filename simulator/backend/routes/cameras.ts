@@ -1,5 +1,6 @@
 import type { ServerResponse } from 'node:http'
 import { BackendError, invalidRequest } from '../backend-error'
+import { BENCH_PLATFORM } from '../bench'
 import { PICTURE_SIZE, PICTURES_A_SECOND, picturesOf, streamPictures } from '../cameras/picture-stream'
 import { answerCall } from '../cameras/video-call'
 import type { Call, Route } from '../operation'
@@ -10,7 +11,7 @@ import type { Camera, World } from '../world'
 
 export const cameraRoutes: Route[] = [
   ['GET', '/api/setup/cameras', getCameras],
-  ['GET', '/api/setup/camera-access', () => ({ camera_access_status: 'granted', pending_paths: [] })],
+  ['GET', '/api/setup/camera-access', getCameraAccess],
   ['GET', '/api/setup/cameras/stable-id-check', checkStableIds],
   ['POST', '/api/setup/cameras/match-fps', matchFps],
   // Virtual cameras are shared by all who look: nothing is held, so nothing has to be let go.
@@ -24,13 +25,25 @@ export const cameraRoutes: Route[] = [
 
 const RATES = [15, PICTURES_A_SECOND]
 
-async function getCameras({ world }: Call) {
-  const unavailable = boundCameras(world).filter(({ camera }) => !camera?.connected)
-  const connected = world.cameras.filter((camera) => camera.connected)
+function getCameraAccess({ world }: Call) {
+  const isDenied = world.deviceAccess === 'denied'
+  return {
+    camera_access_status: isDenied ? 'permission_required' : 'granted',
+    pending_paths: isDenied
+      ? world.cameras.filter(({ connected }) => connected).map(({ index_or_path }) => index_or_path)
+      : [],
+  }
+}
+
+async function getCameras(call: Call) {
+  const { world } = call
+  const { camera_access_status } = getCameraAccess(call)
+  const connected = camera_access_status === 'granted' ? world.cameras.filter((camera) => camera.connected) : []
+  const unavailable = boundCameras(world).filter(({ camera }) => !camera || !connected.includes(camera))
   return {
     unavailable_configured_roles: unavailable.map(({ role }) => role),
-    diagnostics: { platform: process.platform },
-    camera_access_status: 'granted',
+    diagnostics: { platform: BENCH_PLATFORM },
+    camera_access_status,
     cameras: await Promise.all(
       connected.map(async ({ index_or_path, stable_id, name, view }) => {
         const [picture] = await picturesOf(view)
@@ -87,6 +100,9 @@ function matchFps({ world, body }: Call) {
 
 /** The page calls the second camera by either of two names. */
 function cameraFor(world: World, name: string | null): Camera {
+  if (world.deviceAccess === 'denied') {
+    throw new BackendError('device.camera.permission_denied', 'The system does not allow the use of cameras.')
+  }
   const role = name === 'side' ? 'secondary' : name
   const binding = boundCameras(world).find((candidate) => candidate.role === role)
   if (!binding) throw new BackendError('device.camera.not_configured', 'This camera is not set up.')

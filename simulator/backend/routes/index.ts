@@ -6,6 +6,8 @@ import { armConnectionRoutes } from './arm-connection'
 import { cameraRoutes } from './cameras'
 import { cloudRoutes } from './cloud'
 import { desktopUpdateRoutes } from './desktop-update'
+import { devicePortRoutes } from './device-ports'
+import { deviceSetupRoutes } from './device-setup'
 import { modelRoutes } from './models'
 import { NOT_SIMULATED } from './not-simulated'
 import { preferenceRoutes } from './preferences'
@@ -23,6 +25,8 @@ export const simulatedRoutes: Route[] = [
   ...desktopUpdateRoutes,
   ...projectRoutes,
   ...resourceIndexRoutes,
+  ...deviceSetupRoutes,
+  ...devicePortRoutes,
   ...armConnectionRoutes,
   ...cameraRoutes,
   ...recordingRoutes,

@@ -13,7 +13,6 @@ export const projectRoutes: Route[] = [
   ['GET', '/api/projects/active', getActiveProject],
   ['GET', '/api/projects/workspace', fromIndex(getWorkspace)],
   ['GET', '/api/projects/workflow-status', getWorkflowStatus],
-  ['GET', '/api/setup', ({ world }) => getSetup(world)],
   ['POST', '/api/projects', createProject],
   ['POST', '/api/projects/{projectId}/open', openProject],
   ['PATCH', '/api/projects/{projectId}', updateProject],
@@ -31,7 +30,7 @@ function getActiveProject({ world }: Call) {
 
 function getSetup(world: World) {
   const setup = activeSetup(world)
-  return setup ? setupRecord(setup) : {}
+  return setup ? setupRecord(world, setup) : {}
 }
 
 function getWorkspace(call: Call) {
@@ -127,6 +126,6 @@ function projectRecord(world: World, project: Project) {
     model_count: world.models.filter(ofProject).length,
     train_count: world.trainJobs.filter((job) => ofProject(job) && job.status === 'succeeded').length,
     action_count: world.actions.filter(ofProject).length,
-    completed: setup !== undefined && setupRecord(setup).completed,
+    completed: setup !== undefined && setupRecord(world, setup).completed,
   }
 }

@@ -24,7 +24,7 @@ function listRecordings({ world, now }: Call) {
 
 function startRecording({ world, body, now }: Call) {
   const setup = activeSetup(world)
-  if (!setup || !setupRecord(setup).completed) {
+  if (!setup || !setupRecord(world, setup).completed) {
     throw new BackendError('recording.calibration.required', 'Finish the device setup first.')
   }
   if (armsTask(world, now)) throw new BackendError('recording.bridge.busy', 'Another task is using the arms.')

@@ -23,7 +23,7 @@ function startRun({ world, body, now }: Call) {
   const model = world.models.find(({ model_id }) => model_id === body.model_id)
   if (!model) throw new BackendError('run.source.not_ready', 'The model no longer exists.')
   const setup = activeSetup(world)
-  if (!setup || !setupRecord(setup).completed) {
+  if (!setup || !setupRecord(world, setup).completed) {
     throw new BackendError('run.hardware.follower_not_ready', 'Finish the device setup first.')
   }
   if (armsTask(world, now)) throw new BackendError('run.already_active', 'Another task is using the arm.')
