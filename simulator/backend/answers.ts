@@ -47,3 +47,23 @@ export function answerArchive(fileName: string, file: string | Buffer): Answer {
     else pipeline(createReadStream(file), response).catch(() => response.destroy())
   }
 }
+
+/** Pictures and films. A film is asked for in parts, so that a page can jump in it. */
+export function answerMedia(contentType: string, content: Buffer): Answer {
+  return (response) => {
+    const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(response.req.headers.range ?? '') ?? []
+    const headers = { 'Content-Type': contentType, 'Cache-Control': 'no-store', 'Accept-Ranges': 'bytes' }
+    const start = Number(from ?? 0)
+    const end = Math.min(content.length, to ? Number(to) + 1 : content.length)
+    if (start >= end) {
+      response.writeHead(416, { ...headers, 'Content-Range': `bytes */${content.length}` }).end()
+      return
+    }
+    response.writeHead(from === undefined ? 200 : 206, {
+      ...headers,
+      'Content-Length': end - start,
+      ...(from !== undefined && { 'Content-Range': `bytes ${start}-${end - 1}/${content.length}` }),
+    })
+    response.end(content.subarray(start, end))
+  }
+}

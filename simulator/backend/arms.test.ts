@@ -59,7 +59,7 @@ test('after a stop the arm is held, and stays taken, until the operator lets it 
   expect(await restarted.result(release, {})).toMatchObject({ status: 'stopped', released: true })
   expect(await restarted.result('POST /api/runs', run)).toMatchObject({ status: 'starting' })
   // The interrupted episode is thrown away, the finished one kept.
-  expect(await restarted.result('GET /api/datasets')).toMatchObject([{ episode_count: 1 }, {}, {}])
+  expect((await restarted.result('GET /api/datasets'))[0]).toMatchObject({ dataset_name: 'Sorted', episode_count: 1 })
 })
 
 test('the live channel tells every change of a run and ends with it', async () => {

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto'
+import { addDataset } from './datasets'
 import type { Ending } from './task-results'
 import { changedAt, type Phase, phaseIndex, type Task, type TaskData, taskStatus } from './tasks'
 
@@ -97,16 +97,17 @@ export function saveDataset({ world, task }: Ending<'recording'>) {
   const { data } = task
   const lengths = recordedMs(task, Number.POSITIVE_INFINITY)
   if (lengths.length === 0) return
-  data.datasetId = `dataset_${randomUUID()}`
-  world.datasets.unshift({
-    dataset_id: data.datasetId,
+  const { dataset_id } = addDataset(world, task.startedAt, {
     project_id: data.projectId,
     dataset_name: data.datasetName,
-    task_text: data.taskText,
     robot_type: data.robotType,
     fps: data.fps,
-    episode_count: lengths.length,
-    frame_count: Math.floor((lengths.reduce((sum, length) => sum + length, 0) * data.fps) / 1000),
-    created_at: new Date(task.startedAt).toISOString(),
+    episodes: lengths.map((length, motion) => {
+      const frame_count = Math.floor((length * data.fps) / 1000)
+      return { task_text: data.taskText, frame_count, picture_count: frame_count, review: false, motion }
+    }),
+    made_by: 'recording',
+    source_dataset_ids: [],
   })
+  data.datasetId = dataset_id
 }

@@ -1,3 +1,4 @@
+import { recordedDatasets } from './scenario-datasets'
 import { type Action, type Camera, emptyWorld, type Setup, type World } from './world'
 
 /** Ready-made worlds, by name. A new data folder starts with the established workbench. */
@@ -60,30 +61,7 @@ function establishedWorkbench(): World {
     calibrated_ports: ['/dev/ttyACM0', '/dev/ttyACM1'],
     arm_check: { checked_at: ago(2), answered: { '/dev/ttyACM0': true, '/dev/ttyACM1': true } },
   }))
-  world.datasets = [
-    {
-      dataset_id: 'dataset_blocks_2',
-      project_id: 'project_blocks',
-      dataset_name: 'Red block, evening light',
-      task_text: 'Put the red block into the tray',
-      robot_type: 'so101_follower',
-      fps: 30,
-      episode_count: 25,
-      frame_count: 15_000,
-      created_at: ago(26),
-    },
-    {
-      dataset_id: 'dataset_blocks_1',
-      project_id: 'project_blocks',
-      dataset_name: 'Red block, morning light',
-      task_text: 'Put the red block into the tray',
-      robot_type: 'so101_follower',
-      fps: 30,
-      episode_count: 40,
-      frame_count: 24_000,
-      created_at: ago(100),
-    },
-  ]
+  world.datasets = recordedDatasets(ago)
   world.trainJobs = [
     {
       job_id: 'train_blocks_act',

@@ -1,4 +1,5 @@
 import type { Archives } from './archives'
+import { finishDownload, finishUpload } from './hub'
 import { buildModelArchive } from './model-archive'
 import { saveDataset } from './recording'
 import { type Task, type TaskKind, type TaskStatus, taskStatus } from './tasks'
@@ -15,6 +16,8 @@ export interface Ending<Kind extends TaskKind = TaskKind> {
 const RESULTS: { [Kind in TaskKind]?: (ending: Ending<Kind>) => void } = {
   modelArchive: buildModelArchive,
   recording: saveDataset,
+  hubUpload: finishUpload,
+  hubDownload: finishDownload,
 }
 
 /** Gives every task that has ended since the last request its result. */

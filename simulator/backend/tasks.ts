@@ -17,6 +17,10 @@ export interface TaskData {
     datasetId: string | null
   }
   run: { projectId: string; modelId: string; policyType: string; taskText: string }
+  replay: { projectId: string; datasetId: string; episodeIndex: number; frames: number; fps: number }
+  integrityCheck: { datasetId: string }
+  hubUpload: { datasetId: string; repoId: string; private: boolean }
+  hubDownload: { projectId: string; repoId: string; datasetName: string; datasetId: string | null }
 }
 
 export type TaskKind = keyof TaskData
@@ -55,6 +59,10 @@ const RULES: Record<TaskKind, Rule> = {
   shellUpdate: { stopMs: 0 },
   recording: { stopMs: 800, ownsArms: true },
   run: { stopMs: 800, ownsArms: true },
+  replay: { stopMs: 600, ownsArms: true },
+  integrityCheck: { stopMs: 0 },
+  hubUpload: { stopMs: 1500 },
+  hubDownload: { stopMs: 1500 },
 }
 
 /** For a phase that only a stop ends. */

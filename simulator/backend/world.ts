@@ -1,3 +1,4 @@
+import { sharedRepositories } from './scenario-datasets'
 import type { Task } from './tasks'
 
 /**
@@ -20,6 +21,7 @@ export interface World {
   canDriver: 'loaded' | 'missing'
   rsMotion: RsMotion
   datasets: Dataset[]
+  hub: Hub
   trainJobs: TrainJob[]
   models: Model[]
   actions: Action[]
@@ -112,12 +114,39 @@ export interface Dataset {
   dataset_id: string
   project_id: string
   dataset_name: string
-  task_text: string
   robot_type: string
   fps: number
-  episode_count: number
-  frame_count: number
   created_at: string
+  episodes: Episode[]
+  /** What the log of the recording complains about, by the name of the trouble. */
+  signals: Record<string, number>
+  made_by: 'recording' | 'merge' | 'repair' | 'copy' | 'import'
+  source_dataset_ids: string[]
+}
+
+export interface Episode {
+  task_text: string
+  /** How many states of the arm it has. */
+  frame_count: number
+  /** How many pictures each camera has of it: as many, unless something went wrong. */
+  picture_count: number
+  review: boolean
+  /** Which of the virtual arm's motions it shows. */
+  motion: number
+}
+
+/** The hub of datasets, as a virtual account sees it. */
+export interface Hub {
+  /** The token itself is never kept. */
+  connected: boolean
+  namespace: string
+  repositories: HubRepository[]
+}
+
+export interface HubRepository {
+  repo_id: string
+  private: boolean
+  dataset: Pick<Dataset, 'robot_type' | 'fps' | 'episodes'>
 }
 
 export interface TrainJob {
@@ -231,6 +260,7 @@ export function emptyWorld(): World {
       native_gripper_speed_deg_s: null,
     },
     datasets: [],
+    hub: { connected: false, namespace: 'simulated-operator', repositories: sharedRepositories() },
     trainJobs: [],
     models: [],
     actions: [],

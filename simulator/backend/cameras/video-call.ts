@@ -1,23 +1,12 @@
 import { BackendError } from '../backend-error'
 import type { Camera } from '../world'
+import { loadFilm } from './film'
 import { PICTURES_A_SECOND } from './picture-stream'
 
 const CLOCK_RATE = 90_000
 const LARGEST_PAYLOAD = 1180
 const CONNECT_MS = 15_000
 const FRAGMENT = 28
-const KEY_PICTURE = 5
-
-const FILES = {
-  front: () => import('./front.h264?url&inline'),
-  side: () => import('./side.h264?url&inline'),
-}
-
-/** One picture of the film, cut into the payloads of its packets. */
-interface Picture {
-  isKey: boolean
-  payloads: Buffer[]
-}
 
 /**
  * Answers a page's offer to receive a camera's video and sends the film, over and over, until the page hangs up or
@@ -44,7 +33,7 @@ export async function answerCall(
   const sending = setInterval(() => {
     if (next % PICTURES_A_SECOND === 0 && !isAvailable()) return void connection.close()
     if (connection.connectionState !== 'connected') return
-    const { payloads } = film[next]!
+    const payloads = film[next]!.units.flatMap(fragments)
     for (const [index, payload] of payloads.entries()) {
       const header = new RtpHeader({ sequenceNumber, timestamp, marker: index === payloads.length - 1 })
       track.writeRtp(new RtpPacket(header, payload))
@@ -85,35 +74,7 @@ export async function answerCall(
   }
 }
 
-const films: { [View in Camera['view']]?: Promise<Picture[]> } = {}
-
-function loadFilm(view: Camera['view']) {
-  films[view] ??= FILES[view]().then(({ default: address }) =>
-    cutFilm(Buffer.from(address.slice(address.indexOf(',') + 1), 'base64')),
-  )
-  return films[view]
-}
-
-/** Cuts a raw H.264 file at its start codes; each picture is one unit, with the settings that stand before it. */
-export function cutFilm(file: Buffer): Picture[] {
-  const START = Buffer.from([0, 0, 1])
-  const film: Picture[] = []
-  let payloads: Buffer[] = []
-  for (let at = file.indexOf(START); at >= 0; ) {
-    const end = file.indexOf(START, at + 3)
-    let unit = file.subarray(at + 3, end < 0 ? undefined : end)
-    while (unit.at(-1) === 0) unit = unit.subarray(0, -1)
-    const type = unit[0]! & 0x1f
-    payloads.push(...fragments(unit))
-    if (type === 1 || type === KEY_PICTURE) {
-      film.push({ isKey: type === KEY_PICTURE, payloads })
-      payloads = []
-    }
-    at = end
-  }
-  return film
-}
-
+/** A unit as the payloads of its packets. */
 function fragments(unit: Buffer): Buffer[] {
   if (unit.length <= LARGEST_PAYLOAD) return [unit]
   const [first] = unit

@@ -5,9 +5,14 @@ import { actionRoutes } from './actions'
 import { armConnectionRoutes } from './arm-connection'
 import { cameraRoutes } from './cameras'
 import { cloudRoutes } from './cloud'
+import { datasetIntegrityRoutes } from './dataset-integrity'
+import { datasetPreviewRoutes } from './dataset-preview'
+import { datasetReplayRoutes } from './dataset-replay'
+import { datasetRoutes } from './datasets'
 import { desktopUpdateRoutes } from './desktop-update'
 import { devicePortRoutes } from './device-ports'
 import { deviceSetupRoutes } from './device-setup'
+import { hubRoutes } from './hub'
 import { modelRoutes } from './models'
 import { NOT_SIMULATED } from './not-simulated'
 import { preferenceRoutes } from './preferences'
@@ -30,6 +35,11 @@ export const simulatedRoutes: Route[] = [
   ...armConnectionRoutes,
   ...cameraRoutes,
   ...recordingRoutes,
+  ...datasetRoutes,
+  ...datasetPreviewRoutes,
+  ...datasetReplayRoutes,
+  ...datasetIntegrityRoutes,
+  ...hubRoutes,
   ...modelRoutes,
   ...actionRoutes,
   ...runRoutes,

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { BackendError } from '../backend-error'
+import { datasetRecord } from '../datasets'
 import type { Call, Route } from '../operation'
 import { oneOf, optionalText, requiredText } from '../request-body'
 import { activeSetup, setupRecord } from '../setup'
@@ -40,7 +41,7 @@ function getWorkspace(call: Call) {
     project: getActiveProject(call),
     setup: getSetup(world),
     assets: {
-      datasets: world.datasets.filter(ofProject),
+      datasets: world.datasets.filter(ofProject).map(datasetRecord),
       models: world.models.filter(ofProject).map(modelRecord),
       train_jobs: world.trainJobs.filter(ofProject),
     },

@@ -7,7 +7,6 @@ import { armsTask, startTask, stopTask, taskStatus, tasksOf } from '../tasks'
 import { fromIndex } from './resource-index'
 
 export const recordingRoutes: Route[] = [
-  ['GET', '/api/datasets', fromIndex(({ world }) => world.datasets)],
   ['GET', '/api/recordings', fromIndex(listRecordings)],
   ['POST', '/api/recordings/start', startRecording],
   ['POST', '/api/recordings/{recordingId}/stop', stopRecording],
