@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import {
-  availableSerialPortCandidates,
   boundSerialPortMissingAfterScan,
   cameraLayoutFromSetup,
   deviceSetupReadiness,
@@ -58,12 +57,6 @@ test.each([
   { setup: null, role: null },
 ])('next to bind in $setup: $role', ({ setup, followerOnly, role }) => {
   expect(nextDevicePortBindingRole(setup, { followerOnly })).toBe(role)
-})
-
-test('an arm can have every port but that of the other arm', () => {
-  const ports = [{ path: 'COM3' }, 'COM4', { path: 'COM5' }, { path: ' ' }]
-  const setup = { ...so100, robot_port: 'COM5', leader_port: 'COM3' }
-  expect(availableSerialPortCandidates(ports, setup, 'leader')).toEqual([{ path: 'COM3' }, 'COM4'])
 })
 
 test.each([

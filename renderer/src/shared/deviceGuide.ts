@@ -75,14 +75,6 @@ export function manualCalibrationAwaitingNext(mode: unknown, state: unknown): bo
   return normalizedStatus(mode) !== 'auto_feetech' && normalizedStatus(state) === 'awaiting_next'
 }
 
-export function cameraContinueAllowed(camera: {
-  authorizationRequired: boolean
-  fpsValid: boolean
-  cameraBindingsComplete: boolean
-}): boolean {
-  return !camera.authorizationRequired && camera.fpsValid && camera.cameraBindingsComplete
-}
-
 /** The arm whose port is to be chosen next: the leader first. */
 export function nextDevicePortBindingRole(
   setup: SetupRecord,
@@ -96,16 +88,6 @@ export function nextDevicePortBindingRole(
     if (!setupLeaderPort(setup)) return 'leader'
   }
   return setupRobotPort(setup) ? null : 'follower'
-}
-
-/** The scanned ports that this arm can have: all but the other arm's. */
-export function availableSerialPortCandidates<Port>(
-  ports: readonly Port[],
-  setup: SetupRecord,
-  role: DevicePortBindingRole,
-): Port[] {
-  const taken = role === 'leader' ? setupRobotPort(setup) : setupLeaderPort(setup)
-  return ports.filter((port) => devicePortPath(port) !== '' && devicePortPath(port) !== taken)
 }
 
 export function devicePortBindingTransport(robotType: unknown, role: DevicePortBindingRole): 'serial' | 'can' {
@@ -132,6 +114,3 @@ export function cameraLayoutFromSetup(setup: unknown): CameraLayoutGuide | null 
 export function cameraLayoutSecondaryRole(layout: CameraLayoutGuide | null): 'gripper' | 'side' {
   return layout === 'front_wrist' ? 'gripper' : 'side'
 }
-
-/** Both layouts have two cameras; which they are, the second camera's role tells. */
-export const cameraLayoutSetupMode = (_layout: CameraLayoutGuide) => 'front_side' as const
