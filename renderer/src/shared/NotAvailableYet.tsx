@@ -10,7 +10,11 @@ const SENTENCE: Readonly<Record<Language, string>> = {
 }
 
 /** Stands in for a screen that a later version brings. */
-export function NotAvailableYet({ title }: { title: Extract<TranslationKey, `nav.${string}`> }) {
+export function NotAvailableYet({
+  title,
+}: {
+  title: Extract<TranslationKey, `nav.${string}` | `device.step.${string}`>
+}) {
   const t = useT()
   return (
     <section className="not-available-yet">

@@ -1,0 +1,58 @@
+import { Button } from '../../shared/Button'
+import type { DeviceGuideFamily } from '../../shared/device/guides'
+import type { DevicePortBindingRole } from '../../shared/deviceGuide'
+import { useT } from '../../shared/i18n'
+import { PanelCard } from '../../shared/PanelCard'
+import type { ArmConnection } from './portsStepViewModel'
+import { ConnectionDrawing } from './SceneDrawings'
+import { ServoCheckStatusLine } from './ServoCheckStatusLine'
+import type { DeviceServoChip } from './useServoCheck'
+
+interface DeviceArmCardProps {
+  arm: ArmConnection
+  family: DeviceGuideFamily
+  servoChips: readonly DeviceServoChip[]
+  otherArmIsChecked: boolean
+  busy: boolean
+  onRebind: (role: DevicePortBindingRole) => void
+  onOpenServoCheck: (role: DevicePortBindingRole) => void
+}
+
+export function DeviceArmCard({
+  arm: { role, port, missing },
+  family,
+  servoChips,
+  otherArmIsChecked,
+  busy,
+  onRebind,
+  onOpenServoCheck,
+}: DeviceArmCardProps) {
+  const t = useT()
+  return (
+    <PanelCard as="article" className="device-arm">
+      <ConnectionDrawing family={family} arm={role} plugged={port !== '' && !missing} />
+      <h3>{t(role === 'leader' ? 'device.ports.leaderUsb' : 'device.ports.followerUsb')}</h3>
+      <p className="status-badge" data-tone={missing ? 'bad' : port ? 'good' : 'neutral'}>
+        {port || t(role === 'leader' ? 'device.ports.waitLeader' : 'device.ports.waitFollower')}
+      </p>
+      {missing && <p>{t('device.ports.boundMissing')}</p>}
+      {/* What the servos said last counts for nothing once the cable is gone. */}
+      {port && !missing && <ServoCheckStatusLine chips={servoChips} />}
+      {port && (
+        <div className="device-arm__actions">
+          <Button variant="secondary" disabled={busy} onClick={() => onRebind(role)}>
+            {t('device.ports.rebind')}
+          </Button>
+          <Button
+            variant="secondary"
+            disabled={busy || otherArmIsChecked}
+            title={otherArmIsChecked ? t('device.servoCheck.running') : undefined}
+            onClick={() => onOpenServoCheck(role)}
+          >
+            {t('device.servoCheck.action')}
+          </Button>
+        </div>
+      )}
+    </PanelCard>
+  )
+}

@@ -1,0 +1,163 @@
+import { CircleHelp, RefreshCw } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button, IconButton } from '../../shared/Button'
+import type { DeviceGuideFamily } from '../../shared/device/guides'
+import type { DevicePortBindingRole } from '../../shared/deviceGuide'
+import { useT } from '../../shared/i18n'
+import { EmptyState } from '../../shared/layout'
+import { PanelCard } from '../../shared/PanelCard'
+import { pushToast } from '../../shared/toast'
+import { CanDriverNotice } from './CanDriverNotice'
+import { DeviceArmCard } from './DeviceArmCard'
+import { DeviceStepFooter } from './DeviceStepFooter'
+import { DeviceStepHeading } from './DeviceStepHeading'
+import type { ConnectionRow, PortsStepViewModel } from './portsStepViewModel'
+import type { DeviceServoChip } from './useServoCheck'
+
+interface DeviceConnectionSectionProps {
+  step: PortsStepViewModel
+  family: DeviceGuideFamily
+  servoChips: Record<DevicePortBindingRole, readonly DeviceServoChip[]>
+  /** The arm whose servos are being asked. */
+  servoCheckActiveRole: DevicePortBindingRole | null
+  busy: boolean
+  scanning: boolean
+  canDriverUnavailable: boolean
+  footerAccessory: ReactNode
+  onScan: () => void
+  onBind: (port: string) => void
+  onRebind: (role: DevicePortBindingRole) => void
+  onOpenServoCheck: (role: DevicePortBindingRole) => void
+  onOpenGuide: () => void
+  onBack: () => void
+  onContinue: () => void
+}
+
+export function DeviceConnectionSection({
+  step,
+  family,
+  servoChips,
+  servoCheckActiveRole,
+  busy,
+  scanning,
+  canDriverUnavailable,
+  footerAccessory,
+  onScan,
+  onBind,
+  onRebind,
+  onOpenServoCheck,
+  onOpenGuide,
+  onBack,
+  onContinue,
+}: DeviceConnectionSectionProps) {
+  const t = useT()
+  const { arms, rows, bindingRole, scanned } = step
+  const canBindNow = rows.some(({ state, canBind }) => state === 'bindable' && canBind)
+  const followerOnly = arms.length === 1
+  const complete = followerOnly ? 'device.ports.bindingCompleteFollower' : 'device.ports.bindingComplete'
+  return (
+    <>
+      <section className="device-step">
+        <DeviceStepHeading
+          title={t(step.canTransport ? 'device.ports.scannedCanTitle' : 'device.ports.scannedTitle')}
+          hint={t(step.hint)}
+        >
+          {/* The next step until there is something to bind. */}
+          <Button
+            variant={bindingRole && !canBindNow ? 'primary' : 'secondary'}
+            icon={<RefreshCw aria-hidden />}
+            busy={scanning}
+            disabled={busy}
+            onClick={onScan}
+          >
+            {t('device.ports.reScan')}
+          </Button>
+        </DeviceStepHeading>
+        {canDriverUnavailable && <CanDriverNotice busy={busy} />}
+        <div className="device-ports">
+          {arms.map((arm) => (
+            <DeviceArmCard
+              key={arm.role}
+              arm={arm}
+              family={family}
+              servoChips={servoChips[arm.role]}
+              otherArmIsChecked={servoCheckActiveRole !== null && servoCheckActiveRole !== arm.role}
+              busy={busy}
+              onRebind={onRebind}
+              onOpenServoCheck={onOpenServoCheck}
+            />
+          ))}
+          <PanelCard className="device-ports__found">
+            <ul>
+              {rows.map((row) => (
+                <ConnectionListRow key={row.key} row={row} bindingRole={bindingRole} busy={busy} onBind={onBind} />
+              ))}
+            </ul>
+            {/* Before the first scan nobody knows whether there is one. */}
+            {rows.length === 0 && scanned && <EmptyState title={t('device.ports.empty.title')} />}
+            {/* One arm has no order to keep. */}
+            {!(bindingRole && followerOnly) && (
+              <p className="device-ports__note">{t(bindingRole ? 'device.ports.bindingPending' : complete)}</p>
+            )}
+          </PanelCard>
+        </div>
+      </section>
+      <DeviceStepFooter
+        backAction={{ label: t('common.back'), onClick: onBack }}
+        leadingAccessory={footerAccessory}
+        secondary={
+          <button type="button" className="device-link" disabled={busy} onClick={onOpenGuide}>
+            {t('device.ports.connectionGuide')}
+          </button>
+        }
+        primaryAction={{
+          label: t('device.model.nextShort'),
+          onClick: onContinue,
+          disabled: busy || bindingRole !== null,
+        }}
+      />
+    </>
+  )
+}
+
+interface ConnectionListRowProps {
+  row: ConnectionRow
+  bindingRole: DevicePortBindingRole | null
+  busy: boolean
+  onBind: (port: string) => void
+}
+
+function ConnectionListRow({ row, bindingRole, busy, onBind }: ConnectionListRowProps) {
+  const t = useT()
+  const bound = row.state === 'leader' || row.state === 'follower'
+
+  function showHint() {
+    pushToast(`${row.description}：${row.statusHint}`, 'error', {
+      code: 2203,
+      errorName: 'device.can.connection_failed',
+      debugMessage: row.detail,
+    })
+  }
+
+  return (
+    <li className="device-ports__row">
+      <div>
+        <strong>{row.label}</strong>
+        {row.label !== row.value && <small>{row.value}</small>}
+        {row.description && <span data-failed={!row.canBind}>{row.description}</span>}
+      </div>
+      {row.description && row.statusHint && (
+        <IconButton icon={<CircleHelp aria-hidden />} label={row.statusHint} onClick={showHint} />
+      )}
+      {row.state === 'bindable' ? (
+        <Button variant="primary" disabled={busy || !row.canBind} onClick={() => onBind(row.value)}>
+          {t(bindingRole === 'leader' ? 'device.ports.bindLeader' : 'device.ports.bindFollower')}
+        </Button>
+      ) : (
+        <span className="status-badge" data-tone={bound && row.found ? 'good' : 'neutral'}>
+          {t(bound ? 'device.ports.boundShort' : 'device.ports.unbindToBind')}
+        </span>
+      )}
+    </li>
+  )
+}

@@ -1,0 +1,224 @@
+import { FileWarning } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { api } from '../../shared/api'
+import { IconButton } from '../../shared/Button'
+import { deviceAuthorizationGuidance } from '../../shared/device/guidance'
+import { deviceGuideFamily } from '../../shared/device/guides'
+import { isSoftwareDeviceSetup, setupRobotType } from '../../shared/device/setup'
+import type { DevicePortBindingRole } from '../../shared/deviceGuide'
+import { trackDeviceSetupFunnelSuccess } from '../../shared/deviceSetupFunnel'
+import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useResource } from '../../shared/hooks/useResource'
+import { useT } from '../../shared/i18n'
+import { Notice } from '../../shared/layout'
+import type { ProjectPurpose, ProjectRecord } from '../../shared/project'
+import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
+import { DeviceArmStepLater } from './DeviceArmStepLater'
+import { DeviceAuthorizationForm } from './DeviceAuthorizationForm'
+import { DeviceCameraStep } from './DeviceCameraStep'
+import { DeviceConnectionSection } from './DeviceConnectionSection'
+import { DeviceInstallGuideModal } from './DeviceInstallGuideModal'
+import { DeviceModelSection } from './DeviceModelSection'
+import { DeviceSetupFailure } from './DeviceSetupFailure'
+import { DeviceStepper } from './DeviceStepper'
+import { loadDevicePageData } from './devicePageData'
+import { buildStepperCells, type SetupStep, visibleSetupSteps } from './deviceSteps'
+import { ServoCheckModal } from './ServoCheckModal'
+import { useCameraScan } from './useCameraScan'
+import { useDeviceProfileWorkflow } from './useDeviceProfileWorkflow'
+import { useDeviceStepEntry } from './useDeviceStepEntry'
+import { useInstallGuide } from './useInstallGuide'
+import { usePortBindingWorkflow } from './usePortBindingWorkflow'
+import { useServoCheck } from './useServoCheck'
+import { useSetupSaves } from './useSetupSaves'
+
+interface DeviceSetupProps {
+  projectId: string
+  purpose: ProjectPurpose
+}
+
+const NO_SETUP: ProjectRecord = {}
+
+/** The device setup of one project; another project begins with a fresh one. */
+export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
+  const t = useT()
+  const action = useAsyncAction()
+  const device = useResource(loadDevicePageData, [])
+  const [step, setStep] = useState<SetupStep>('model')
+  const [servoDialogRole, setServoDialogRole] = useState<DevicePortBindingRole | null>(null)
+
+  const setup = device.data?.setup ?? NO_SETUP
+  const followerOnly = purpose === 'remote_teleop'
+  const softwareSetup = isSoftwareDeviceSetup(setup)
+  const family = deviceGuideFamily(setupRobotType(setup))
+
+  const runtime = useDeviceStepEntry({ action, setup, purpose, step, setStep })
+  const saves = useSetupSaves({ action, projectId, setup, reload: device.reload })
+  const profile = useDeviceProfileWorkflow({ setup, followerOnly, saves })
+  const guide = useInstallGuide(setup, followerOnly)
+  const ports = usePortBindingWorkflow({
+    action,
+    saves,
+    projectId,
+    setup,
+    canRuntime: device.data?.canRuntime,
+    followerOnly,
+  })
+  const servos = useServoCheck(setup)
+  const cameraScan = useCameraScan(step === 'camera')
+  const busy = action.busy || saves.saving
+
+  useEffect(() => {
+    trackDeviceSetupFunnelSuccess(projectId, setup, { projectType: purpose })
+  }, [projectId, setup, purpose])
+
+  function continueAfterSavedProfile() {
+    if (softwareSetup) return setStep('teleop')
+    setStep('ports')
+    guide.openUnlessHidden()
+  }
+
+  async function continueAfterPorts() {
+    if (await ports.confirmConnections()) setStep('calibration')
+  }
+
+  function clearPortBinding(role: DevicePortBindingRole) {
+    if (servos.activeRole === role) servos.stopServoCheck()
+    ports.clearPortBinding(role)
+  }
+
+  async function submitAuthorization(password: string) {
+    const authorized = await action.run(() => api.authorizeDevices(password), t('device.auth.done'))
+    if (authorized) {
+      // What was seen before the authorization still says that it is missing.
+      device.reload()
+      cameraScan.reload()
+    }
+    return authorized
+  }
+
+  if (device.status === 'error') {
+    return <DeviceSetupFailure action={action} error={device.error} onRetry={device.reload} />
+  }
+  if (!device.data) return <ScreenPlaceholder title={t('device.title')} error="" onRetry={device.reload} />
+
+  const authorization = deviceAuthorizationGuidance({
+    setup,
+    cameras: cameraScan.answer,
+    cameraAccess: device.data.cameraAccess,
+  })
+  const pendingPaths = authorization.pendingPaths.length > 0 ? `: ${authorization.pendingPaths.join(', ')}` : ''
+  const diagnostics = (
+    <IconButton
+      icon={<FileWarning aria-hidden />}
+      label={t('device.diagnostics.export')}
+      disabled={busy}
+      onClick={runtime.exportDeviceDiagnostics}
+    />
+  )
+  const previousStep = (of: SetupStep) => {
+    const steps = visibleSetupSteps(purpose).map(({ id }) => id)
+    return steps[steps.indexOf(of) - 1]!
+  }
+
+  return (
+    <div className="device">
+      <h1 className="visually-hidden">{t('device.title')}</h1>
+      <DeviceStepper
+        cells={buildStepperCells({
+          setup,
+          purpose,
+          errors: { teleop: runtime.teleopStepError },
+          softwareSetup,
+        })}
+        current={step}
+        onSelect={runtime.requestDeviceStep}
+      />
+      {authorization.required && <Notice>{t('device.auth.required', { paths: pendingPaths })}</Notice>}
+      {device.error && <Notice tone="bad">{device.error}</Notice>}
+      {step === 'model' && (
+        <DeviceModelSection
+          cards={profile.cards}
+          followerOnly={followerOnly}
+          softwareSetup={softwareSetup}
+          savingId={profile.savingId}
+          busy={busy}
+          footerAccessory={diagnostics}
+          onSelectProfile={profile.selectDeviceProfile}
+          onOpenInstallGuide={guide.open}
+          onContinue={continueAfterSavedProfile}
+        />
+      )}
+      {step === 'ports' && (
+        <DeviceConnectionSection
+          step={ports.step}
+          family={family}
+          servoChips={servos.chips}
+          servoCheckActiveRole={servos.activeRole}
+          busy={busy}
+          scanning={ports.scanning}
+          canDriverUnavailable={ports.pcanUnavailable}
+          footerAccessory={diagnostics}
+          onScan={ports.scan}
+          onBind={ports.saveSelectedPortBinding}
+          onRebind={clearPortBinding}
+          onOpenServoCheck={setServoDialogRole}
+          onOpenGuide={guide.open}
+          onBack={() => runtime.requestDeviceStep('model')}
+          onContinue={continueAfterPorts}
+        />
+      )}
+      {(step === 'calibration' || step === 'teleop') && (
+        <DeviceArmStepLater
+          step={step}
+          setup={setup}
+          purpose={purpose}
+          family={family}
+          footerAccessory={diagnostics}
+          onStep={runtime.requestDeviceStep}
+        />
+      )}
+      {step === 'camera' && (
+        <DeviceCameraStep
+          action={action}
+          saves={saves}
+          projectId={projectId}
+          purpose={purpose}
+          setup={setup}
+          cameraScan={cameraScan}
+          family={family}
+          busy={busy}
+          authorization={
+            authorization.required && <DeviceAuthorizationForm busy={busy} onSubmit={submitAuthorization} />
+          }
+          footerAccessory={diagnostics}
+          onBack={() => runtime.requestDeviceStep(previousStep('camera'))}
+        />
+      )}
+      {servoDialogRole && (
+        <ServoCheckModal
+          role={servoDialogRole}
+          chips={servos.chips[servoDialogRole]}
+          running={servos.activeRole === servoDialogRole}
+          onClose={() => setServoDialogRole(null)}
+          onStop={servos.stopServoCheck}
+          onRun={() => servos.runServoCheck(servoDialogRole)}
+        />
+      )}
+      {guide.index !== null && (
+        <DeviceInstallGuideModal
+          pages={guide.pages}
+          index={guide.index}
+          onTurn={guide.turn}
+          onClose={guide.close}
+          onHide={guide.hide}
+          onSkip={guide.close}
+          onFinish={() => {
+            guide.close()
+            setStep('ports')
+          }}
+        />
+      )}
+    </div>
+  )
+}

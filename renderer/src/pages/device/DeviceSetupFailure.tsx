@@ -1,0 +1,54 @@
+import { RefreshCw } from 'lucide-react'
+import { useState } from 'react'
+import { api } from '../../shared/api'
+import { Button } from '../../shared/Button'
+import { ConfirmDialog } from '../../shared/ConfirmDialog'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useT } from '../../shared/i18n'
+import { ErrorNotice } from '../../shared/layout'
+
+interface DeviceSetupFailureProps {
+  action: AsyncAction
+  error: string
+  onRetry: () => unknown
+}
+
+/** Stands in for a setup that cannot be read. Reading again comes first: to begin anew gives up what was set up. */
+export function DeviceSetupFailure({ action, error, onRetry }: DeviceSetupFailureProps) {
+  const t = useT()
+  const [asking, setAsking] = useState(false)
+
+  async function resetInvalidSetup() {
+    if (!(await action.run(api.resetSetup, t('device.reset.sent')))) return
+    setAsking(false)
+    onRetry()
+  }
+
+  return (
+    <div className="screen-failure">
+      <h1>{t('device.title')}</h1>
+      <ErrorNotice error={error} />
+      {action.errorNotice && <ErrorNotice error={action.errorNotice} />}
+      <Button variant="primary" icon={<RefreshCw aria-hidden />} onClick={() => onRetry()}>
+        {t('common.refresh')}
+      </Button>
+      <Button variant="secondary" onClick={() => setAsking(true)}>
+        {t('device.reset.action')}
+      </Button>
+      {asking && (
+        <ConfirmDialog
+          title={t('device.reset.title')}
+          hint={t('device.reset.hint')}
+          confirmLabel={t('device.reset.action')}
+          confirmTone="danger"
+          busy={action.busy}
+          cancelDisabled={action.busy}
+          onClose={() => setAsking(false)}
+          onConfirm={resetInvalidSetup}
+        >
+          <p>{t('device.reset.warning')}</p>
+        </ConfirmDialog>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,59 @@
+import { deviceCameraBindingOptions, deviceCameraPreviewCards } from '../../shared/device/bindingCandidates'
+import type { DeviceSetupDraft } from '../../shared/device/setup'
+import {
+  bindableCameras,
+  boundCameraMode,
+  type CameraScan,
+  cameraBinding,
+  cameraLabelKey,
+  cameraModes,
+  type SecondaryCameraRole,
+  selectCameraKey,
+} from './cameraBindings'
+import type { CameraBindingRole } from './deviceBindingDraft'
+import { cameraModeIsProbed, cameraQualityChoices, cameraQualityId } from './deviceCameraModes'
+
+export type CameraCard = ReturnType<typeof deviceCameraPreviewCards>[number] & {
+  state: 'chosen' | 'free' | 'taken' | 'unbindable'
+}
+
+export type CameraPlace = ReturnType<typeof buildCameraPlace>
+
+interface CameraStepOptions {
+  draft: DeviceSetupDraft
+  scan: CameraScan
+  secondaryRole: SecondaryCameraRole
+  failedPreviews: ReadonlySet<string>
+}
+
+/** One place for a camera: what may stand there, what does, and how it films. */
+export function buildCameraPlace(
+  role: CameraBindingRole,
+  { draft, scan, secondaryRole, failedPreviews }: CameraStepOptions,
+) {
+  const binding = cameraBinding(draft, role)
+  const taken = cameraBinding(draft, role === 'front' ? 'secondary' : 'front').source
+  const options = deviceCameraBindingOptions(bindableCameras(scan))
+  const modes = cameraModes(scan, binding)
+  const mode = boundCameraMode(modes, binding)
+  const probed = cameraModeIsProbed(modes, mode)
+  return {
+    role,
+    labelKey: cameraLabelKey(role, secondaryRole),
+    promptKey: selectCameraKey(role, secondaryRole),
+    /** Empty while the place has no camera. */
+    boundTo: options.find(({ id }) => id === binding.source)?.label ?? binding.source,
+    cards: deviceCameraPreviewCards(scan.cameras, failedPreviews).map((card): CameraCard => {
+      if (card.id === binding.source) return { ...card, state: 'chosen' }
+      if (card.id === taken) return { ...card, state: 'taken' }
+      return { ...card, state: options.some(({ id }) => id === card.id) ? 'free' : 'unbindable' }
+    }),
+    qualities: cameraQualityChoices(modes).map((choice) => ({
+      ...choice,
+      selected: probed && mode !== null && choice.id === cameraQualityId(mode),
+    })),
+    customMode: mode !== null && !probed,
+    modes,
+    binding,
+  }
+}

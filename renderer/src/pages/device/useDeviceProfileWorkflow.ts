@@ -1,0 +1,38 @@
+import { useState } from 'react'
+import { api } from '../../shared/api'
+import type { DeviceProfileId } from '../../shared/device/profiles'
+import { applyDeviceProfile, normalizeDeviceSetupDraft } from '../../shared/device/setup'
+import type { ProjectRecord } from '../../shared/project'
+import { buildDeviceModelCards } from './deviceModelCards'
+import type { SetupSaves } from './useSetupSaves'
+
+interface DeviceProfileOptions {
+  setup: ProjectRecord
+  followerOnly: boolean
+  saves: SetupSaves
+}
+
+/** Chooses the arms: a press on a card saves it. */
+export function useDeviceProfileWorkflow({ setup, followerOnly, saves }: DeviceProfileOptions) {
+  const [savingId, setSavingId] = useState<DeviceProfileId | null>(null)
+  const cards = buildDeviceModelCards(setup, followerOnly)
+
+  async function selectDeviceProfile(profileId: DeviceProfileId) {
+    // One card stands for several arms. Choosing it again must not put another arm, with nothing bound, in their place.
+    if (saves.saving || cards.some((card) => card.selected && card.profileId === profileId)) return
+    const { robot_type, robot_model, leader_type } = applyDeviceProfile(normalizeDeviceSetupDraft(setup), profileId)
+    const profile = { robot_type, robot_model, robot_id: robot_type, leader_type, leader_id: leader_type }
+    setSavingId(profileId)
+    await saves.change({
+      stage: 'model',
+      touchesArms: true,
+      save: async () => {
+        await api.saveSetupProfile(profile)
+        await saves.confirm(profile, ['robot_type', 'robot_model', 'leader_type'])
+      },
+    })
+    setSavingId(null)
+  }
+
+  return { cards, savingId, selectDeviceProfile }
+}
