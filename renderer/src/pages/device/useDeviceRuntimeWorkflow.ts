@@ -1,0 +1,104 @@
+import { useRef } from 'react'
+import { requestActiveTaskAction } from '../../shared/activeTaskNavigation'
+import { api, describeTaskErrorNotice } from '../../shared/api'
+import { deviceGuideFamily } from '../../shared/device/guides'
+import { isSoftwareDeviceSetup, normalizeDeviceSetupDraft } from '../../shared/device/setup'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import type { Resource } from '../../shared/hooks/useResource'
+import { useT } from '../../shared/i18n'
+import { firstPresent, type ProjectPurpose, str } from '../../shared/project'
+import { useActionToastFeedback } from '../../shared/toast'
+import { reportCalibrationEnd, reportCalibrationStart } from './calibrationReports'
+import type { DevicePageData } from './devicePageData'
+import { enteredStep, type SetupStep } from './deviceSteps'
+import { teleopReadinessState } from './teleopStepViewModel'
+import { useArmsWork } from './useArmsWork'
+import { useCalibrationWorkflow } from './useCalibrationWorkflow'
+import { useGravityWorkflow } from './useGravityWorkflow'
+import { useHeldScreen } from './useHeldScreen'
+import { useTeleopWorkflow } from './useTeleopWorkflow'
+
+interface DeviceRuntimeOptions {
+  /** The screen's one busy action. */
+  action: AsyncAction
+  projectId: string
+  purpose: ProjectPurpose
+  /** Null until the screen has loaded. */
+  data: DevicePageData | null
+  reload: Resource<DevicePageData>['reload']
+  step: SetupStep
+  setStep: (step: SetupStep) => void
+}
+
+export type DeviceRuntimeWorkflow = ReturnType<typeof useDeviceRuntimeWorkflow>
+
+/** What the screen does with arms that move. `DeviceRuntimeStep` and `DeviceRuntimeDialogs` show it. */
+export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
+  const { action, projectId, purpose, data, reload, step, setStep } = options
+  const t = useT()
+  const setup = data?.setup ?? {}
+  const { robot_type, fps } = normalizeDeviceSetupDraft(setup)
+  const softwareSetup = isSoftwareDeviceSetup(setup)
+  const calibrationStartedAt = useRef(0)
+
+  const arms = useArmsWork({
+    action,
+    data,
+    reload,
+    onCalibrationEnd: (job) => reportCalibrationEnd(projectId, setup, job, Date.now() - calibrationStartedAt.current),
+  })
+  useHeldScreen(arms, step, setStep)
+
+  const calibration = useCalibrationWorkflow({
+    action,
+    arms,
+    canRunAlone: deviceGuideFamily(robot_type) === 'so-arm',
+    onStart(job) {
+      calibrationStartedAt.current = Date.now()
+      reportCalibrationStart(projectId, job)
+    },
+  })
+  const returnToCalibration = () => setStep('calibration')
+  const teleop = useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCalibration })
+  const gravity = useGravityWorkflow(action, arms)
+
+  const { tasks, observationErrors } = arms
+  const calibrationError = describeTaskErrorNotice(tasks.calibration.error)
+  // A calibration that failed has a toast of its own.
+  const isReported = action.errorNotice !== null && action.errorNotice.message === calibrationError?.message
+  useActionToastFeedback(isReported ? null : action.errorNotice, action.message, { key: 'device-action-feedback' })
+
+  const teleopState = teleopReadinessState({
+    tasks,
+    setup,
+    starting: arms.starting === 'device-teleop',
+    stopping: arms.stopping,
+  })
+  const judgedAbnormal = str(firstPresent(setup, 'teleop_result', 'teleopResult'), '').toLowerCase() === 'abnormal'
+
+  function requestDeviceStep(requested: SetupStep) {
+    const entered = enteredStep(requested, setup, purpose)
+    if (entered !== step) requestActiveTaskAction(() => setStep(entered))
+  }
+
+  return {
+    setup,
+    purpose,
+    softwareSetup,
+    busy: action.busy,
+    arms,
+    calibration,
+    teleop,
+    teleopState,
+    gravity,
+    calibrationStepError: Boolean(calibrationError ?? observationErrors.calibration),
+    teleopStepError:
+      judgedAbnormal ||
+      teleopState === 'failed' ||
+      Boolean(
+        observationErrors.motion ?? observationErrors.sessionZero ?? describeTaskErrorNotice(tasks.sessionZero.error),
+      ),
+    requestDeviceStep,
+    exportDeviceDiagnostics: () => action.run(api.downloadSetupDiagnostics, t('device.diagnostics.exported')),
+  }
+}

@@ -1,0 +1,45 @@
+import { useEffect } from 'react'
+import { useActiveTaskNavigationGuard } from '../../shared/activeTaskNavigation'
+import { useT } from '../../shared/i18n'
+import type { DeviceNavigationReason } from './currentDeviceTasks'
+import type { SetupStep } from './deviceSteps'
+import type { ArmsWork } from './useArmsWork'
+
+const TASK_NAMES = {
+  'device-session-zero': 'navigationGuard.task.sessionZero',
+  'device-gravity': 'navigationGuard.task.gravity',
+  'device-calibration': 'navigationGuard.task.calibration',
+  'device-teleop': 'navigationGuard.task.teleop',
+} as const satisfies Record<DeviceNavigationReason, string>
+
+/** Keeps the operator at the step from which the arms can be stopped, as long as something moves them. */
+export function useHeldScreen(
+  { holder, atRest, stopAndWait }: ArmsWork,
+  step: SetupStep,
+  setStep: (step: SetupStep) => void,
+) {
+  const t = useT()
+  const heldStep = atRest ? null : holder === 'device-calibration' ? 'calibration' : 'teleop'
+  useEffect(() => {
+    if (heldStep && step !== heldStep) setStep(heldStep)
+  }, [heldStep, step, setStep])
+
+  useActiveTaskNavigationGuard({
+    active: holder !== null,
+    reason: t(TASK_NAMES[holder ?? 'device-teleop']),
+    stop: stopAndWait,
+  })
+
+  useEffect(() => {
+    void window.webui?.setQuitGuard?.({ active: holder !== null, reason: holder })
+    if (!holder) return
+    const veto = (event: BeforeUnloadEvent) => event.preventDefault()
+    window.addEventListener('beforeunload', veto)
+    return () => {
+      window.removeEventListener('beforeunload', veto)
+      void window.webui?.setQuitGuard?.({ active: false, reason: null })
+    }
+  }, [holder])
+
+  return heldStep
+}

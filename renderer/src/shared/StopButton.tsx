@@ -1,0 +1,24 @@
+import { LoaderCircle, Square } from 'lucide-react'
+import { Button } from './Button'
+
+interface StopButtonProps {
+  label: string
+  /** A stop is under way. The button stays within reach: a stop that got lost is simply asked for again. */
+  stopping: boolean
+  onStop: () => unknown
+}
+
+/** Stops a machine that moves. It is never disabled, and lies above every dialog that opens in the meantime. */
+export function StopButton({ label, stopping, onStop }: StopButtonProps) {
+  return (
+    <Button
+      variant="danger"
+      className="stop-button stop-button--in-reach"
+      icon={stopping ? <LoaderCircle className="spinner" aria-hidden /> : <Square aria-hidden />}
+      aria-busy={stopping}
+      onClick={() => onStop()}
+    >
+      {label}
+    </Button>
+  )
+}
