@@ -1,8 +1,8 @@
-import { truncateSync, writeFileSync } from 'node:fs'
+import { existsSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { callApi } from './api-client'
-import { createApplication, untilReady } from './application'
+import { createApplication, eventually, untilReady } from './application'
 
 test('a packaged model is saved as a file, comes in again, and a cancelled import leaves nothing', async () => {
   await using application = await createApplication()
@@ -14,13 +14,12 @@ test('a packaged model is saved as a file, comes in again, and a cancelled impor
   await application.backend('POST', '/simulator/clock', { advance_ms: 60_000 })
   expect(await callApi(page, 'getModelArchiveBuildProgress', model)).toMatchObject({ status: 'ready' })
   const { download_url } = (await callApi(page, 'exportModel', model)) as { download_url: string }
-  const [download, saved] = await Promise.all([
-    page.waitForEvent('download'),
-    callApi(page, 'downloadUrl', download_url),
-  ])
-  const archive = join(application.folder, 'saved.zip')
-  await download.saveAs(archive)
-  expect(saved).toMatchObject({ filename: download.suggestedFilename() })
+  // Set here, since the shell and Playwright each name a folder of their own at the start.
+  const browser = await page.context().browser()!.newBrowserCDPSession()
+  await browser.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: application.folder })
+  const { filename, size } = (await callApi(page, 'downloadUrl', download_url)) as { filename: string; size: number }
+  const archive = join(application.folder, filename)
+  await eventually('the saved file', () => existsSync(archive) && statSync(archive).size === size)
 
   await page.evaluate(() => {
     const chooser = document.createElement('input')
@@ -28,12 +27,12 @@ test('a packaged model is saved as a file, comes in again, and a cancelled impor
     chooser.id = 'archive'
     document.body.append(chooser)
   })
-  const browser = await page.context().newCDPSession(page)
+  const session = await page.context().newCDPSession(page)
   /** Imports the file, and cancels as soon as more than this part of it has been sent. */
   async function importFile(file: string, cancelBeyond: number) {
     // Playwright's own way carries no more than 50 MB.
-    const { result } = await browser.send('Runtime.evaluate', { expression: 'document.querySelector("#archive")' })
-    await browser.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId })
+    const { result } = await session.send('Runtime.evaluate', { expression: 'document.querySelector("#archive")' })
+    await session.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId })
     return page.evaluate(`new Promise((resolve) => {
       const cancel = new AbortController()
       const sent = []
