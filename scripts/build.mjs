@@ -4,6 +4,9 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { root, setUp } from './setup.mjs'
 
+// The simulated backend plays the maker's region service too; a build for customers names the real one.
+process.env.VITE_REGION_SERVICE_URL ??= 'https://127.0.0.1:18100'
+
 const SOURCES = {
   page: ['renderer', 'contract', 'vite.config.ts', 'package-lock.json'],
   programs: ['shell', 'simulator', 'contract', 'scripts/find-browser.mjs', 'vite.node.config.ts', 'package-lock.json'],
