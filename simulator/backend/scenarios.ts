@@ -1,3 +1,4 @@
+import { guidedMotion } from './motion'
 import { recordedDatasets } from './scenario-datasets'
 import { type Action, type Camera, emptyWorld, type Setup, type World } from './world'
 
@@ -110,7 +111,7 @@ function establishedWorkbench(): World {
 
 function k330OnCan(): World {
   const world = establishedWorkbench()
-  world.projects = world.projects.slice(0, 1).map((project) => ({ ...project, robot_model: 'K330 RS' }))
+  world.projects = world.projects.slice(0, 2).map((project) => ({ ...project, robot_model: 'K330 RS' }))
   world.setups = world.projects.map(({ project_id }) => ({
     ...readySetup(project_id, world.cameras),
     robot_type: 'halvek_k330_rs_follower',
@@ -123,7 +124,7 @@ function k330OnCan(): World {
   }))
   world.datasets = world.datasets.map((dataset) => ({ ...dataset, robot_type: 'halvek_k330_rs_follower' }))
   world.models = world.models.map((model) => ({ ...model, robot_type: 'halvek_k330_rs_follower' }))
-  world.actions = []
+  world.actions = world.actions.map((action) => ({ ...action, recorded_robot_type: 'halvek_k330_rs_follower' }))
   return world
 }
 
@@ -159,9 +160,6 @@ function readySetup(project_id: string, [front, side]: Camera[]) {
   } satisfies Partial<Setup>
 }
 
-const JOINTS = ['shoulder_pan', 'shoulder_lift', 'elbow_flex', 'wrist_flex', 'wrist_roll', 'gripper']
-const SAMPLES_A_SECOND = 10
-
 function recordedAction(
   action_id: string,
   name: string,
@@ -169,10 +167,6 @@ function recordedAction(
   seconds: number,
   created_at: string,
 ): Action {
-  const timestamps_s = Array.from({ length: seconds * SAMPLES_A_SECOND }, (_, sample) => sample / SAMPLES_A_SECOND)
-  const series = JOINTS.map((joint, index) => ({
-    name: joint,
-    values: timestamps_s.map((time) => Math.round(300 * Math.sin(time * 2 + index)) / 10),
-  }))
-  return { action_id, project_id: 'project_wave', name, recorded_robot_type, created_at, timestamps_s, series }
+  const motion = guidedMotion(action_id, seconds)
+  return { action_id, project_id: 'project_wave', name, recorded_robot_type, created_at, ...motion }
 }

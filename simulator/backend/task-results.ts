@@ -1,4 +1,7 @@
+import { saveRecordedMotion } from './action-job'
 import type { Archives } from './archives'
+import { failWithoutArms } from './arms-work'
+import { saveCalibration } from './calibration'
 import { finishDownload, finishUpload } from './hub'
 import { buildModelArchive } from './model-archive'
 import { saveDataset } from './recording'
@@ -15,13 +18,16 @@ export interface Ending<Kind extends TaskKind = TaskKind> {
 /** What a task leaves behind when it has ended, by itself or by a stop. */
 const RESULTS: { [Kind in TaskKind]?: (ending: Ending<Kind>) => void } = {
   modelArchive: buildModelArchive,
+  calibration: saveCalibration,
   recording: saveDataset,
+  actionRecording: saveRecordedMotion,
   hubUpload: finishUpload,
   hubDownload: finishDownload,
 }
 
 /** Gives every task that has ended since the last request its result. */
 export function settleTasks(world: World, now: number, archives: Archives) {
+  failWithoutArms(world, now)
   for (const task of world.tasks) {
     const status = taskStatus(task, now)
     if (task.finished || status === 'running' || status === 'stopping') continue

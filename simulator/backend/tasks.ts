@@ -1,4 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import type { ActionJobData, ActionPlaybackData } from './action-job'
+import type { ArmsWork } from './arms-work'
+import type { CalibrationData } from './calibration'
 import type { World } from './world'
 
 /** What each kind of task has to remember. */
@@ -17,6 +20,12 @@ export interface TaskData {
     datasetId: string | null
   }
   run: { projectId: string; modelId: string; policyType: string; taskText: string }
+  actionRecording: ActionJobData
+  actionPlayback: ActionPlaybackData
+  calibration: CalibrationData
+  sessionZero: ArmsWork & { scope: 'run' | 'verify_motion' }
+  verification: ArmsWork & { fps: number; verdict: 'normal' | 'abnormal' | null }
+  gravity: ArmsWork
   replay: { projectId: string; datasetId: string; episodeIndex: number; frames: number; fps: number }
   integrityCheck: { datasetId: string }
   hubUpload: { datasetId: string; repoId: string; private: boolean }
@@ -59,6 +68,12 @@ const RULES: Record<TaskKind, Rule> = {
   shellUpdate: { stopMs: 0 },
   recording: { stopMs: 800, ownsArms: true },
   run: { stopMs: 800, ownsArms: true },
+  actionRecording: { stopMs: 400, ownsArms: true },
+  actionPlayback: { stopMs: 400, ownsArms: true },
+  calibration: { stopMs: 600, ownsArms: true },
+  sessionZero: { stopMs: 300, ownsArms: true },
+  verification: { stopMs: 800, ownsArms: true },
+  gravity: { stopMs: 500, ownsArms: true },
   replay: { stopMs: 600, ownsArms: true },
   integrityCheck: { stopMs: 0 },
   hubUpload: { stopMs: 1500 },

@@ -51,6 +51,10 @@ function connectionRecord(world: World, setup: Setup | undefined) {
     status,
     checked_at: setup?.arm_check?.checked_at ?? null,
     setup: record ?? {},
-    actual: { follower_connected: arms.follower ?? null, leader_connected: arms.leader ?? null },
+    actual: {
+      follower_connected: arms.follower ?? null,
+      leader_connected: arms.leader ?? null,
+      follower_status: arms.follower === undefined ? null : arms.follower ? 'connected' : 'disconnected',
+    },
   }
 }
