@@ -20,6 +20,8 @@ export interface World {
   deviceAccess: 'granted' | 'denied'
   canDriver: 'loaded' | 'missing'
   rsMotion: RsMotion
+  /** What the diagnoses of the gravity compensation found, a line each. */
+  gravityLog: string[]
   datasets: Dataset[]
   hub: Hub
   trainJobs: TrainJob[]
@@ -70,6 +72,8 @@ export interface Setup {
   /** The ports whose arms were calibrated; other ports need a calibration of their own. */
   calibrated_ports: string[]
   motion_confirmed: boolean
+  /** What the operator said of the last teleoperation test with these arms. */
+  teleop_result?: 'normal' | 'abnormal' | null
   /** The last look at the arms: which ports were asked, and whether an arm answered there. */
   arm_check: { checked_at: string; answered: Record<string, boolean> } | null
   leader_servo_check?: ServoCheck | null
@@ -253,6 +257,7 @@ export function emptyWorld(): World {
     ],
     deviceAccess: 'granted',
     canDriver: 'loaded',
+    gravityLog: [],
     rsMotion: {
       max_relative_target_deg: null,
       mit_kp: null,

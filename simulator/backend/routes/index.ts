@@ -3,6 +3,7 @@ import type { Method, Route } from '../operation'
 import { accountRoutes } from './account'
 import { actionRoutes } from './actions'
 import { armConnectionRoutes } from './arm-connection'
+import { calibrationRoutes } from './calibration'
 import { cameraRoutes } from './cameras'
 import { cloudRoutes } from './cloud'
 import { datasetIntegrityRoutes } from './dataset-integrity'
@@ -12,14 +13,17 @@ import { datasetRoutes } from './datasets'
 import { desktopUpdateRoutes } from './desktop-update'
 import { devicePortRoutes } from './device-ports'
 import { deviceSetupRoutes } from './device-setup'
+import { gravityCompensationRoutes } from './gravity-compensation'
 import { hubRoutes } from './hub'
 import { modelRoutes } from './models'
+import { motionVerificationRoutes } from './motion-verification'
 import { NOT_SIMULATED } from './not-simulated'
 import { preferenceRoutes } from './preferences'
 import { projectRoutes } from './projects'
 import { recordingRoutes } from './recordings'
 import { resourceIndexRoutes } from './resource-index'
 import { runRoutes } from './runs'
+import { sessionZeroRoutes } from './session-zero'
 import { systemRoutes } from './system'
 
 export const simulatedRoutes: Route[] = [
@@ -32,6 +36,10 @@ export const simulatedRoutes: Route[] = [
   ...resourceIndexRoutes,
   ...deviceSetupRoutes,
   ...devicePortRoutes,
+  ...calibrationRoutes,
+  ...sessionZeroRoutes,
+  ...motionVerificationRoutes,
+  ...gravityCompensationRoutes,
   ...armConnectionRoutes,
   ...cameraRoutes,
   ...recordingRoutes,

@@ -4,13 +4,6 @@ import { taskStatus } from '../tasks'
 export const systemRoutes: Route[] = [
   ['GET', '/api/health', () => ({ status: 'ok' })],
   ['GET', '/api/version', getVersion],
-  // None of these tasks can be started yet, so there is never one to tell of.
-  ['GET', '/api/calibration/active', () => ({ job: null })],
-  ['GET', '/api/calibration/latest', () => ({ job: null })],
-  ['GET', '/api/setup/verify-motion/active', () => ({})],
-  ['GET', '/api/setup/verify-motion/latest', () => ({})],
-  ['GET', '/api/setup/session-zero/active', () => null],
-  ['GET', '/api/setup/gravity-compensation/active', () => null],
   // The list of CAN adapters is read anew each time, so there is nothing to forget.
   ['POST', '/api/setup/can-interfaces/cache/invalidate', () => ({})],
   ['GET', '/api/remote-teleop/identity', getIdentity],
