@@ -4,11 +4,16 @@ import { downloadUrl, requestBinaryJson } from './transfers'
 
 const MACHINE_STATES = ['idle', 'preparing', 'recording', 'homing', 'busy', 'playing_back', 'stopping', 'damped_hold']
 
+/** What is older says nothing of an arm that moves. Stops are asked again instead of waited for. */
+const AT_ONCE = { limitMs: 3000 }
+/** Connecting to an arm, or letting it go, takes its time. */
+const PATIENTLY = { limitMs: 60_000 }
+
 export const getActions = () => get('/api/actions')
 
 /** Fails unless the answer tells what the arm is doing: a screen must never take an unclear answer for "idle". */
 export async function getActionRuntime(): Promise<JsonObject> {
-  const answer = await get('/api/actions/runtime')
+  const answer = await get('/api/actions/runtime', AT_ONCE)
   if (isRecord(answer)) {
     const state = stringValue(answer.machine_state ?? answer.machineState).toLowerCase()
     const job = answer.active_job ?? answer.activeJob ?? null
@@ -19,13 +24,13 @@ export async function getActionRuntime(): Promise<JsonObject> {
   throw unconfirmedError('/api/actions/runtime', 'Action runtime response is incomplete.', answer)
 }
 
-export const confirmReleaseActionRuntime = () => post('/api/actions/runtime/confirm-release')
-export const stopActiveAction = () => post('/api/actions/stop-active')
+export const confirmReleaseActionRuntime = () => post('/api/actions/runtime/confirm-release', {}, PATIENTLY)
+export const stopActiveAction = () => post('/api/actions/stop-active', {}, AT_ONCE)
 
-export const startActionRecording = (name: string) => post('/api/actions/recordings/start', { name })
-export const getActionRecording = (jobId: string) => get(path`/api/actions/recordings/${jobId}`)
-export const stopActionRecording = (jobId: string) => post(path`/api/actions/recordings/${jobId}/stop`)
-export const stopActiveActionRecording = () => post('/api/actions/recordings/stop-active')
+export const startActionRecording = (name: string) => post('/api/actions/recordings/start', { name }, PATIENTLY)
+export const getActionRecording = (jobId: string) => get(path`/api/actions/recordings/${jobId}`, AT_ONCE)
+export const stopActionRecording = (jobId: string) => post(path`/api/actions/recordings/${jobId}/stop`, {}, AT_ONCE)
+export const stopActiveActionRecording = () => post('/api/actions/recordings/stop-active', {}, AT_ONCE)
 
 export interface ActionPlayback {
   mode: 'once' | 'continuous' | 'timed'
@@ -34,16 +39,16 @@ export interface ActionPlayback {
 }
 
 export const startActionPlayback = (actionId: string, playback: ActionPlayback) =>
-  post(path`/api/actions/${actionId}/playback/start`, playback)
-export const getActionPlayback = (jobId: string) => get(path`/api/actions/playbacks/${jobId}`)
-export const stopActionPlayback = (jobId: string) => post(path`/api/actions/playbacks/${jobId}/stop`)
-export const stopActiveActionPlayback = () => post('/api/actions/playbacks/stop-active')
+  post(path`/api/actions/${actionId}/playback/start`, playback, PATIENTLY)
+export const getActionPlayback = (jobId: string) => get(path`/api/actions/playbacks/${jobId}`, AT_ONCE)
+export const stopActionPlayback = (jobId: string) => post(path`/api/actions/playbacks/${jobId}/stop`, {}, AT_ONCE)
+export const stopActiveActionPlayback = () => post('/api/actions/playbacks/stop-active', {}, AT_ONCE)
 
 export const updateAction = (actionId: string, changes: { name: string }) =>
   patch(path`/api/actions/${actionId}`, changes)
 export const deleteAction = (actionId: string) => remove(path`/api/actions/${actionId}`)
 /** `live` reads the curve of an action that is being recorded or played. */
 export const getActionTrajectory = (actionId: string, { live = false } = {}) =>
-  get(path`/api/actions/${actionId}/trajectory` + (live ? '?live=true' : ''))
+  get(path`/api/actions/${actionId}/trajectory` + (live ? '?live=true' : ''), live ? AT_ONCE : undefined)
 export const exportActionArchive = (actionId: string) => downloadUrl(path`/api/actions/${actionId}/export`)
 export const importActionArchive = (archive: Blob) => requestBinaryJson('/api/actions/import', archive)

@@ -401,3 +401,25 @@ test('the version label keeps the first version that the backend tells', async (
   expect(await page.fetchAppVersion()).toBe('1.2.3 (rc1)')
   expect(page.happened.filter((entry) => entry.startsWith('GET'))).toHaveLength(2)
 })
+
+test('a request with a time limit is given up, and the next read is a new one', async () => {
+  vi.useFakeTimers()
+  const hanging = new Promise<never>(() => {})
+  const { requestJson, happened } = await loadPage((_, nth) => (nth === 1 ? hanging : success('here')))
+  vi.stubGlobal('fetch', withAbort(fetch))
+  const first = outcomeOf(requestJson('/api/actions/runtime', { limitMs: 3000 }))
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(await first).toMatchObject({ code: 1012 })
+  expect(await outcomeOf(requestJson('/api/actions/runtime', { limitMs: 3000 }))).toEqual({ result: 'here' })
+  expect(happened).toEqual(['GET /api/actions/runtime', 'GET /api/actions/runtime'])
+  vi.useRealTimers()
+})
+
+/** As a browser does: an aborted request ends at once. */
+function withAbort(send: typeof fetch): typeof fetch {
+  return (url, init) =>
+    Promise.race([
+      send(url, init),
+      new Promise<never>((_, reject) => init?.signal?.addEventListener('abort', () => reject(init.signal?.reason))),
+    ])
+}

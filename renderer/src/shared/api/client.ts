@@ -10,6 +10,11 @@ export interface RequestOptions {
   body?: unknown
   /** Cancels a write. A read has none: it may have other callers. */
   signal?: AbortSignal
+  /**
+   * Gives the request up when it has no answer by then. For what is asked of moving arms: the browser has six
+   * connections to the backend, and requests that hang would leave none for a stop.
+   */
+  limitMs?: number
 }
 
 export type ResourceIndexBootstrapEvent = 'started' | 'completed' | 'failed'
@@ -36,7 +41,7 @@ export const subscribeResourceIndexBootstrap = indexBootstrap.subscribe
  */
 export function requestJson<Result = unknown>(path: string, options: RequestOptions = {}): Promise<Result> {
   const isRead = (options.method ?? 'GET') === 'GET' && options.body === undefined
-  const result = isRead ? sharedRead(path) : runWrite(path, () => performJsonRequest(path, options))
+  const result = isRead ? sharedRead(path, options) : runWrite(path, () => performJsonRequest(path, options))
   return result as Promise<Result>
 }
 
@@ -53,11 +58,11 @@ export async function runWrite<Result>(path: string, send: () => Promise<Result>
   }
 }
 
-function sharedRead(path: string) {
+function sharedRead(path: string, options: RequestOptions) {
   const key = `${getBackendBaseUrl()}\n${path}`
   const underWay = readsInFlight.get(key)
   if (underWay) return underWay
-  const read = healingRead(path).finally(() => {
+  const read = healingRead(path, options).finally(() => {
     if (readsInFlight.get(key) === read) readsInFlight.delete(key)
   })
   readsInFlight.set(key, read)
@@ -65,8 +70,8 @@ function sharedRead(path: string) {
 }
 
 /** A read that finds the resource index missing waits for its one automatic rebuild and is then repeated once. */
-async function healingRead(path: string) {
-  const send = () => performJsonRequest(path)
+async function healingRead(path: string, options: RequestOptions) {
+  const send = () => performJsonRequest(path, options)
   // Looked at before the read leaves: a refusal that comes late, from before the rebuild's end, is no new loss.
   if (indexRebuildSettled) return reportingMissingIndex(path, send)
   try {
@@ -121,7 +126,8 @@ function reportIndexMissing(error: ApiError) {
 }
 
 async function performJsonRequest(path: string, options: RequestOptions = {}): Promise<unknown> {
-  const { method = 'GET', body, signal } = options
+  const { method = 'GET', body, limitMs } = options
+  const signal = limitMs === undefined ? options.signal : timeLimit(path, limitMs)
   const headers: Record<string, string> = { Accept: 'application/json' }
   if (body !== undefined) headers['Content-Type'] = 'application/json'
   const init = { method, headers, body: JSON.stringify(body), signal }
@@ -132,6 +138,13 @@ async function performJsonRequest(path: string, options: RequestOptions = {}): P
     return ''
   })
   return unwrapEnvelope(path, { status: response.status, body: text })
+}
+
+function timeLimit(path: string, limitMs: number): AbortSignal {
+  const limit = new AbortController()
+  const details = { code: 1012, errorName: 'system.request.timeout', domain: 'system', retryable: true }
+  setTimeout(() => limit.abort(new ApiError(path, 'The backend did not answer in time', null, null, details)), limitMs)
+  return limit.signal
 }
 
 export const getVersion = () => requestJson('/api/version')

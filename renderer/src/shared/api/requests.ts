@@ -1,5 +1,5 @@
 import { ApiError, type JsonObject } from './apiError'
-import { requestJson } from './client'
+import { type RequestOptions, requestJson } from './client'
 
 /** A backend path in which every value is escaped as one URI component. */
 export function path(parts: TemplateStringsArray, ...values: (string | number)[]): string {
@@ -21,9 +21,11 @@ export function queryString(values: Record<string, unknown>): string {
   return pairs.length > 0 ? `?${pairs.join('&')}` : ''
 }
 
-export const get = <Result = unknown>(path: string) => requestJson<Result>(path)
-export const post = <Result = unknown>(path: string, body: unknown = {}) =>
-  requestJson<Result>(path, { method: 'POST', body })
+type TimeLimit = Pick<RequestOptions, 'limitMs'>
+
+export const get = <Result = unknown>(path: string, limit?: TimeLimit) => requestJson<Result>(path, limit)
+export const post = <Result = unknown>(path: string, body: unknown = {}, limit?: TimeLimit) =>
+  requestJson<Result>(path, { method: 'POST', body, ...limit })
 export const postWithoutBody = (path: string) => requestJson(path, { method: 'POST' })
 export const put = (path: string, body: unknown) => requestJson(path, { method: 'PUT', body })
 export const patch = <Result = unknown>(path: string, body: unknown) =>
