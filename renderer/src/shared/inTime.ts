@@ -1,4 +1,4 @@
-import { ApiError } from '../../shared/api'
+import { ApiError } from './api'
 
 export const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
