@@ -5,7 +5,6 @@ import { isDampedHoldMotion } from '../../shared/device/setupGuard'
 import type { AsyncAction, AsyncActionResult } from '../../shared/hooks/useAsyncAction'
 import type { Resource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
-import { delay, inTime } from '../../shared/inTime'
 import type { ProjectRecord } from '../../shared/project'
 import { pushErrorToast } from '../../shared/toast'
 import {
@@ -16,6 +15,7 @@ import {
 } from './currentDeviceTasks'
 import type { DevicePageData } from './devicePageData'
 import { CALIBRATION, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from './deviceTasks'
+import { delay, inTime } from './inTime'
 import { useDeviceTask, useDeviceTaskObservation } from './useDeviceTask'
 
 /** Connecting to the arms takes its time; after this long no answer will come. */

@@ -2,10 +2,10 @@ import { type RefObject, useCallback, useEffect, useEffectEvent, useRef, useStat
 import { settleTaskStop } from '../../shared/activeTaskNavigation'
 import { describeApiErrorNotice, type ErrorNoticeData } from '../../shared/api'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
-import { inTime } from '../../shared/inTime'
 import type { ProjectRecord } from '../../shared/project'
 import { pushErrorToast } from '../../shared/toast'
 import { type DeviceTask, taskRecord } from './deviceTasks'
+import { inTime } from './inTime'
 
 /** How old an answer may be before what the screen shows no longer counts as the present. */
 const PRESENT_MS = 4000

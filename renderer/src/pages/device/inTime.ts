@@ -1,4 +1,4 @@
-import { ApiError } from './api'
+import { ApiError } from '../../shared/api'
 
 export const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
