@@ -19,6 +19,7 @@ export function AccountMenu({ account, open, onToggle, onClose, onLogout }: Acco
     <Dropdown
       className="product-account-menu"
       label={`${t('accountMenu.label')} ${account}`}
+      tooltip={account}
       toggle={<span className="product-account-menu__account">{account}</span>}
       panelLabel={t('accountMenu.label')}
       menu
