@@ -42,15 +42,22 @@ export const stopDatasetReplay = () => post('/api/datasets/replay/stop-active')
 export const confirmDatasetReplayRelease = (replayId: string) =>
   post(path`/api/datasets/replay/${replayId}/confirm-release`)
 
-export const getRecordings = () => get('/api/recordings')
-export const startRecording = (recording: JsonObject) => post('/api/recordings/start', recording)
-export const stopRecording = (recordingId: string) => post(path`/api/recordings/${recordingId}/stop`)
+/** What is older says nothing of arms that move, and a control is sent again instead of waited for. */
+const AT_ONCE = { limitMs: 5000 }
+/** The answer to a stop may come only when the episodes are saved. Another stop can be sent meanwhile. */
+const SAVING = { limitMs: 10_000 }
+/** Connecting to the arms, or letting them go, takes its time. */
+const PATIENTLY = { limitMs: 60_000 }
+
+export const getRecordings = () => get('/api/recordings', AT_ONCE)
+export const startRecording = (recording: JsonObject) => post('/api/recordings/start', recording, PATIENTLY)
+export const stopRecording = (recordingId: string) => post(path`/api/recordings/${recordingId}/stop`, {}, SAVING)
 export const advanceRecordingPhase = (recordingId: string) =>
-  post(path`/api/recordings/${recordingId}/advance-current-phase`)
+  post(path`/api/recordings/${recordingId}/advance-current-phase`, {}, AT_ONCE)
 export const rerecordEpisode = (recordingId: string) =>
-  post(path`/api/recordings/${recordingId}/rerecord-current-episode`)
+  post(path`/api/recordings/${recordingId}/rerecord-current-episode`, {}, AT_ONCE)
 export const confirmReleaseRecording = (recordingId: string) =>
-  post(path`/api/recordings/${recordingId}/confirm-release`)
+  post(path`/api/recordings/${recordingId}/confirm-release`, {}, PATIENTLY)
 
 export const getHuggingFaceSession = () => get('/api/huggingface/session')
 export const connectHuggingFaceSession = (token: string) => put('/api/huggingface/session', { token })
