@@ -1,4 +1,4 @@
-import { describeTaskErrorNotice, type ErrorNoticeData } from '../../shared/api'
+import { describeTaskErrorNotice } from '../../shared/api'
 import {
   autoCalibrationJointRows,
   type CalibrationArm,
@@ -7,7 +7,8 @@ import {
   soArmManualCalibrationGuidance,
 } from '../../shared/device/calibration'
 import { type DeviceGuideFamily, deviceGuideFamily } from '../../shared/device/guides'
-import { type SetupRecord, setupRobotType } from '../../shared/device/setup'
+import { isSoArmFollower } from '../../shared/device/profiles'
+import { isSoftwareDeviceSetup, type SetupRecord, setupRobotType } from '../../shared/device/setup'
 import {
   autoCalibrationPromptKey,
   type CalibrationJointTravelProgress,
@@ -28,13 +29,13 @@ import { deviceSetupReadiness, manualCalibrationAwaitingNext } from '../../share
 import type { TranslationKey, Translator } from '../../shared/i18n'
 import type { ProjectPurpose, ProjectRecord } from '../../shared/project'
 import type { ArmsState } from './ArmsPanel'
+import type { ArmPose } from './MovingArmDrawing'
 import type { CalibrationMethod } from './useCalibrationWorkflow'
 
-export interface CalibrationStepInput {
+interface CalibrationStepInput {
   job: ProjectRecord
   setup: SetupRecord
   purpose: ProjectPurpose
-  method: CalibrationMethod
   /** A job was asked for, and the backend has not named it yet. */
   starting: boolean
   stopping: boolean
@@ -42,76 +43,85 @@ export interface CalibrationStepInput {
   unobserved: boolean
 }
 
-export interface CalibrationRow extends CalibrationJointRow {
-  travel: CalibrationJointTravelProgress | null
+export type CalibrationRow = CalibrationJointRow & { travel: CalibrationJointTravelProgress | null }
+export type CalibrationStages = ReturnType<typeof k330CalibrationPresentation>['stages']
+
+export interface PosedArms {
+  arms: CalibrationArm[]
+  pose: ArmPose
 }
 
-/** What the calibration step shows: arms at work, arms that are calibrated, or how to prepare them. */
+/** What the calibration step shows: arms at work, arms that are calibrated, or else how to prepare them. */
 export function buildCalibrationStep(input: CalibrationStepInput, t: Translator) {
   const { job, setup, purpose, starting, unobserved } = input
-  const family = deviceGuideFamily(setupRobotType(setup))
+  const robotType = setupRobotType(setup)
+  const family = deviceGuideFamily(robotType)
   const followerOnly = purpose === 'remote_teleop'
-  const running = calibrationJobId(job) !== '' && !calibrationIsTerminal(job)
-  const ready = deviceSetupReadiness(setup).calibration
-  const atWork = running || starting
-  const view = atWork ? 'running' : ready ? 'calibrated' : 'preparing'
-  const blockedKey = atWork ? 'running' : calibrationIsCompleted(job) ? 'backendNotReady' : 'notCompleted'
+  const isReady = deviceSetupReadiness(setup).calibration
+  const isRunning = calibrationJobId(job) !== '' && !calibrationIsTerminal(job)
+  const atWork = isRunning || starting
+  const nextBlockedBy = atWork ? 'running' : calibrationIsCompleted(job) ? 'backendNotReady' : 'notCompleted'
   return {
-    view,
     family,
     followerOnly,
+    running: atWork ? runningCalibration(input, family, isRunning, t) : null,
+    calibrated: !atWork && isReady ? calibratedArms(family, followerOnly, t) : null,
     hint: t(`device.calibration.productHint${family === 'k330' ? 'K330' : 'So'}${followerOnly ? 'Follower' : ''}`),
-    ...(atWork ? runningJob(input, family, running, t) : NO_JOB),
-    lastEnding: view === 'preparing' ? lastEnding(input, family, t) : null,
-    awaitsOperator: running && manualCalibrationAwaitingNext(calibrationMode(job), job.status),
-    nextBlockedReason: ready && !atWork && !unobserved ? undefined : t(`device.calibration.nextBlocked.${blockedKey}`),
-  } as const
+    canChooseMethod: isSoArmFollower(robotType) && !isSoftwareDeviceSetup(setup),
+    lastEnding: calibrationJobId(job) ? lastEnding(job, family, followerOnly, t) : null,
+    nextBlockedReason:
+      isReady && !atWork && !unobserved ? undefined : t(`device.calibration.nextBlocked.${nextBlockedBy}`),
+  }
 }
 
-interface RunningJob {
-  state: ArmsState | null
-  progressPercent: number
-  stages: ReturnType<typeof k330CalibrationPresentation>['stages']
+interface RunningCalibration {
+  state: ArmsState
+  /** The job waits until the operator has done his part. */
+  awaitsOperator: boolean
+  progressPercent: number | null
+  stages: CalibrationStages
   rows: CalibrationRow[]
-  centerPoseOf: CalibrationArm | null
+  pose: PosedArms | null
 }
 
-const NO_JOB: RunningJob = { state: null, progressPercent: 0, stages: [], rows: [], centerPoseOf: null }
-
-function runningJob(
+function runningCalibration(
   { job, purpose, stopping }: CalibrationStepInput,
   family: DeviceGuideFamily,
-  running: boolean,
+  isRunning: boolean,
   t: Translator,
-): RunningJob {
+): RunningCalibration {
+  const nothingYet = { awaitsOperator: false, progressPercent: null, stages: [], rows: [], pose: null }
   if (stopping || [job.status, job.phase].map(normalizedDeviceState).includes('stopping')) {
-    return {
-      ...NO_JOB,
-      state: { tone: 'warn', label: t('status.stopping'), detail: t('device.teleop.readiness.stopping.body') },
-    }
+    const detail = t('device.teleop.readiness.stopping.body')
+    return { ...nothingYet, state: { tone: 'warn', label: t('status.stopping'), detail } }
   }
-  if (!running) return { ...NO_JOB, state: { tone: 'warn', label: t('status.preparing'), detail: '' } }
+  if (!isRunning) return { ...nothingYet, state: { tone: 'warn', label: t('status.preparing'), detail: '' } }
 
   const awaitsOperator = manualCalibrationAwaitingNext(calibrationMode(job), job.status)
-  const k330 =
-    family === 'k330' ? k330CalibrationPresentation(job, { followerOnly: purpose === 'remote_teleop' }) : null
-  const manual = soArmManualCalibrationGuidance(job)
-  const rows = k330 ? [] : [...autoCalibrationJointRows(job), ...manual.jointRows]
+  const state = (detail: string): ArmsState => ({
+    // What waits for the operator does not move by itself.
+    tone: awaitsOperator ? 'neutral' : 'warn',
+    label: t(awaitsOperator ? 'device.calibration.k330.status.awaitingConfirm' : 'device.calibration.inProgress'),
+    detail,
+  })
+  if (family === 'k330') {
+    const { promptKey, stages } = k330CalibrationPresentation(job, { followerOnly: purpose === 'remote_teleop' })
+    const arm = stages.find((stage) => stage.state === 'active')?.id === 'leader' ? 'leader' : 'follower'
+    return { ...nothingYet, awaitsOperator, stages, state: state(t(promptKey)), pose: { arms: [arm], pose: 'zero' } }
+  }
+  const { centerPoseOf, jointRows } = soArmManualCalibrationGuidance(job)
   const travel = calibrationRangeJointTravel(job)
   const required = calibrationRangeRecommendedTicks(job)
   return {
-    state: {
-      // What waits for the operator does not move by itself.
-      tone: awaitsOperator ? 'neutral' : 'warn',
-      label: t(awaitsOperator ? 'device.calibration.k330.status.awaitingConfirm' : 'device.calibration.inProgress'),
-      detail: k330 ? t(k330.promptKey) : soArmPrompt(job, t),
-    },
-    progressPercent: k330
-      ? k330.progressPercent
-      : Math.min(100, Math.round((calibrationStepIndex(job) * 100) / calibrationTotalSteps(job))),
-    stages: k330?.stages ?? [],
-    rows: rows.map((row) => ({ ...row, travel: calibrationJointTravelProgress(row.motor, travel, required) })),
-    centerPoseOf: k330 ? null : manual.centerPoseOf,
+    awaitsOperator,
+    state: state(soArmPrompt(job, t)),
+    progressPercent: Math.min(100, Math.round((calibrationStepIndex(job) * 100) / calibrationTotalSteps(job))),
+    stages: [],
+    rows: [...autoCalibrationJointRows(job), ...jointRows].map((row) => ({
+      ...row,
+      travel: calibrationJointTravelProgress(row.motor, travel, required),
+    })),
+    pose: centerPoseOf && { arms: [centerPoseOf], pose: 'center' },
   }
 }
 
@@ -120,21 +130,29 @@ function soArmPrompt(job: ProjectRecord, t: Translator): string {
   return key ? t(key) : calibrationPrompt(job, '')
 }
 
-/** How the last calibration ended, when the arms are not calibrated after it. */
-function lastEnding({ job, purpose }: CalibrationStepInput, family: DeviceGuideFamily, t: Translator) {
-  if (!calibrationJobId(job)) return null
-  const error: ErrorNoticeData | null = describeTaskErrorNotice(job.error)
-  if (calibrationIsCompleted(job)) return { text: t('device.calibration.nextBlocked.backendNotReady'), error }
-  const text =
+function calibratedArms(family: DeviceGuideFamily, followerOnly: boolean, t: Translator): ArmsState {
+  const detailKey =
     family === 'k330'
-      ? t(k330CalibrationPresentation(job, { followerOnly: purpose === 'remote_teleop' }).promptKey)
-      : soArmPrompt(job, t)
+      ? (`device.calibration.k330.prompt.complete${followerOnly ? 'Follower' : ''}` as const)
+      : 'device.calibration.completeBody'
+  // The next step of a follower alone is another one than that text names.
+  const detail = followerOnly && family === 'so-arm' ? '' : t(detailKey)
+  return { tone: 'good', label: t('device.calibration.completeTitle'), detail }
+}
+
+/** How the last calibration ended, for arms that are not calibrated after it. */
+function lastEnding(job: ProjectRecord, family: DeviceGuideFamily, followerOnly: boolean, t: Translator) {
+  const error = describeTaskErrorNotice(job.error)
+  if (calibrationIsCompleted(job)) return { text: t('device.calibration.nextBlocked.backendNotReady'), error }
+  const text = family === 'k330' ? t(k330CalibrationPresentation(job, { followerOnly }).promptKey) : soArmPrompt(job, t)
   return { text, error }
 }
 
-interface Preparation {
-  title: TranslationKey
-  points: TranslationKey[]
+type CalibrationKey = Extract<TranslationKey, `device.calibration.${string}`>
+
+interface CalibrationPreparation extends PosedArms {
+  title: CalibrationKey
+  points: CalibrationKey[]
 }
 
 /** How the arms have to stand before the calibration begins. */
@@ -142,27 +160,31 @@ export function calibrationPreparation(
   family: DeviceGuideFamily,
   method: CalibrationMethod,
   followerOnly: boolean,
-): Preparation {
+): CalibrationPreparation {
+  const arms: CalibrationArm[] = followerOnly ? ['follower'] : ['leader', 'follower']
   if (family === 'k330') {
+    const pose = followerOnly ? 'device.calibration.preflightK330FollowerPose' : 'device.calibration.preflightK330Pose'
     return {
       title: 'device.calibration.preflightK330Title',
-      points: [
-        'device.calibration.preflightK330Power',
-        'device.calibration.preflightK330Clear',
-        followerOnly ? 'device.calibration.preflightK330FollowerPose' : 'device.calibration.preflightK330Pose',
-      ],
+      points: ['device.calibration.preflightK330Power', 'device.calibration.preflightK330Clear', pose],
+      arms,
+      pose: 'zero',
     }
   }
   if (method === 'manual') {
     const prefix = followerOnly ? 'device.calibration.manualPrepareFollower' : 'device.calibration.manualPrepare'
-    return { title: `${prefix}Title`, points: [`${prefix}Power`, `${prefix}Clear`, `${prefix}Pose`] }
+    const points = (['Power', 'Clear', 'Pose'] as const).map((point) => `${prefix}${point}` as const)
+    return { title: `${prefix}Title`, points, arms: arms.slice(0, 1), pose: 'center' }
   }
+  const who = followerOnly ? 'Follower' : ''
   return {
     title: 'device.calibration.preflightSoTitle',
     points: [
-      followerOnly ? 'device.calibration.preflightSoFollowerPower' : 'device.calibration.preflightSoPower',
+      `device.calibration.preflightSo${who}Power`,
       'device.calibration.preflightSoClear',
-      followerOnly ? 'device.calibration.preflightSoFollowerPose' : 'device.calibration.preflightSoPose',
+      `device.calibration.preflightSo${who}Pose`,
     ],
+    arms,
+    pose: 'center',
   }
 }

@@ -2,7 +2,6 @@ import { describeTaskErrorNotice } from '../../shared/api'
 import { isSoftwareDeviceSetup, type SetupRecord } from '../../shared/device/setup'
 import { isDampedHoldMotion, motionVerificationConfirmed } from '../../shared/device/setupGuard'
 import {
-  gravityCompensationIsActive,
   motionVerificationId,
   motionVerificationIsTerminal,
   motionWorkflowState,
@@ -70,6 +69,3 @@ export function teleopArmsState(state: TeleopReadinessState, { motion }: DeviceT
     detail: t(`device.teleop.readiness.${state}.body`),
   }
 }
-
-/** Whether the follower carries its own weight at the moment, for the operator's hands. */
-export const gravityIsActive = ({ gravity }: DeviceTaskRecords) => gravityCompensationIsActive(gravity)

@@ -7,6 +7,7 @@ import type { ProjectRecord } from '../../shared/project'
 import type { ArmsWork } from './useArmsWork'
 
 export type CalibrationMethod = 'auto' | 'manual'
+export type CalibrationWorkflow = ReturnType<typeof useCalibrationWorkflow>
 
 interface CalibrationOptions {
   action: AsyncAction

@@ -82,6 +82,7 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
   }
 
   return {
+    step,
     setup,
     purpose,
     softwareSetup,
@@ -99,6 +100,10 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
         observationErrors.motion ?? observationErrors.sessionZero ?? describeTaskErrorNotice(tasks.sessionZero.error),
       ),
     requestDeviceStep,
+    finishSetupAndContinue() {
+      if (purpose === 'action_playback') window.location.hash = '#/activity'
+      else setStep('camera')
+    },
     exportDeviceDiagnostics: () => action.run(api.downloadSetupDiagnostics, t('device.diagnostics.exported')),
   }
 }

@@ -1,0 +1,117 @@
+import { Check, RotateCcw } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button } from '../../shared/Button'
+import { deviceCalibrationGuideUrl } from '../../shared/device/guides'
+import { useT } from '../../shared/i18n'
+import { ArmsPanel } from './ArmsPanel'
+import { CalibrationJoints } from './CalibrationJoints'
+import { CalibrationPreparation } from './CalibrationPreparation'
+import { CalibrationStages } from './CalibrationStages'
+import { buildCalibrationStep } from './calibrationStepViewModel'
+import { DeviceStepFooter } from './DeviceStepFooter'
+import { DeviceStepHeading } from './DeviceStepHeading'
+import { visibleSetupSteps } from './deviceSteps'
+import { PoseDrawing } from './PoseDrawing'
+import type { DeviceRuntimeWorkflow } from './useDeviceRuntimeWorkflow'
+
+interface DeviceCalibrationSectionProps {
+  runtime: DeviceRuntimeWorkflow
+  footerAccessory: ReactNode
+}
+
+export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCalibrationSectionProps) {
+  const t = useT()
+  const { arms, calibration, setup, purpose, busy } = runtime
+  const unobserved = arms.observationErrors.calibration
+  const { running, calibrated, ...step } = buildCalibrationStep(
+    {
+      job: arms.tasks.calibration,
+      setup,
+      purpose,
+      starting: arms.starting === 'device-calibration',
+      stopping: arms.stopping,
+      unobserved: unobserved !== null,
+    },
+    t,
+  )
+  const steps = visibleSetupSteps(purpose).map(({ id }) => id)
+  const neighbour = (offset: -1 | 1) => steps[steps.indexOf('calibration') + offset]!
+
+  return (
+    <>
+      <section className="device-step">
+        {running && (
+          <div className="arms-work">
+            <ArmsPanel
+              state={running.state}
+              unobserved={unobserved}
+              stop={{ label: t('run.stop'), stopping: arms.stopping, onStop: arms.stop }}
+              action={
+                running.awaitsOperator && (
+                  <Button
+                    variant="primary"
+                    icon={<Check aria-hidden />}
+                    busy={calibration.continuing}
+                    disabled={busy}
+                    onClick={calibration.confirmStep}
+                  >
+                    {t('device.calibration.confirmNext')}
+                  </Button>
+                )
+              }
+            >
+              {running.stages.length > 0 && <CalibrationStages stages={running.stages} />}
+              {running.progressPercent !== null && (
+                <div className="progress-bar" aria-hidden>
+                  <div style={{ inlineSize: `${running.progressPercent}%` }} />
+                </div>
+              )}
+            </ArmsPanel>
+            {running.pose && <PoseDrawing family={step.family} {...running.pose} />}
+            <CalibrationJoints rows={running.rows} />
+          </div>
+        )}
+        {calibrated && (
+          <ArmsPanel
+            state={calibrated}
+            unobserved={unobserved}
+            action={
+              <Button
+                variant="secondary"
+                icon={<RotateCcw aria-hidden />}
+                disabled={busy}
+                onClick={calibration.recalibrate}
+              >
+                {t('device.calibration.recalibrate')}
+              </Button>
+            }
+          />
+        )}
+        {!running && !calibrated && (
+          <>
+            <DeviceStepHeading title={t('device.calibration.productTitle')} hint={step.hint} />
+            <CalibrationPreparation
+              calibration={calibration}
+              family={step.family}
+              followerOnly={step.followerOnly}
+              canChooseMethod={step.canChooseMethod}
+              lastEnding={step.lastEnding}
+              busy={busy}
+            />
+          </>
+        )}
+      </section>
+      <DeviceStepFooter
+        backAction={{ label: t('common.back'), onClick: () => runtime.requestDeviceStep(neighbour(-1)) }}
+        leadingAccessory={footerAccessory}
+        helpLink={{ label: t('device.footer.howCalibration'), href: deviceCalibrationGuideUrl(step.family) }}
+        primaryAction={{
+          label: t('common.next'),
+          onClick: () => runtime.requestDeviceStep(neighbour(1)),
+          disabled: step.nextBlockedReason !== undefined,
+          title: step.nextBlockedReason,
+        }}
+      />
+    </>
+  )
+}

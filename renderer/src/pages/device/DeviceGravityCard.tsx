@@ -1,0 +1,66 @@
+import { CircleAlert, CircleCheck, Download, Play, Stethoscope } from 'lucide-react'
+import { describeTaskErrorNotice } from '../../shared/api'
+import { Button, IconButton } from '../../shared/Button'
+import { deviceWorkflowStatusLabel, gravityCompensationWorkflowState } from '../../shared/device/workflowRecords'
+import { useT } from '../../shared/i18n'
+import { ErrorNotice } from '../../shared/layout'
+import { PanelCard } from '../../shared/PanelCard'
+import { ArmsPanel } from './ArmsPanel'
+import type { DeviceRuntimeWorkflow } from './useDeviceRuntimeWorkflow'
+
+const DIAGNOSTICS = {
+  none: { label: 'device.gravity.diagnose', icon: <Stethoscope aria-hidden /> },
+  running: { label: 'device.gravity.diagnosing', icon: <Stethoscope aria-hidden /> },
+  passed: { label: 'device.gravity.diagnosticSuccess', icon: <CircleCheck aria-hidden /> },
+  failed: { label: 'device.gravity.diagnosticFailed', icon: <CircleAlert aria-hidden /> },
+} as const
+
+/** Lets the operator move a K330 DM follower by hand. */
+export function DeviceGravityCard({ runtime: { arms, gravity, busy } }: { runtime: DeviceRuntimeWorkflow }) {
+  const t = useT()
+  if (arms.holder === 'device-gravity') {
+    const label = deviceWorkflowStatusLabel(
+      arms.starting ? 'starting' : arms.stopping ? 'stopping' : gravityCompensationWorkflowState(arms.tasks.gravity),
+      t,
+    )
+    return (
+      <ArmsPanel
+        state={{ tone: 'warn', label: t('device.gravity.productTitle'), detail: label }}
+        unobserved={arms.observationErrors.gravity}
+        stop={{ label: t('device.gravity.stop'), stopping: arms.stopping, onStop: arms.stop }}
+      />
+    )
+  }
+  const { label, icon } = DIAGNOSTICS[gravity.diagnostic]
+  const error = describeTaskErrorNotice(arms.tasks.gravity.error)
+  const hasDiagnosis = gravity.diagnostic === 'passed' || gravity.diagnostic === 'failed'
+  return (
+    <PanelCard className="gravity-card">
+      <div>
+        <h3>{t('device.gravity.productTitle')}</h3>
+        <p>{t('device.gravity.productHint')}</p>
+      </div>
+      <div className="gravity-card__actions">
+        <IconButton
+          icon={icon}
+          label={t(label)}
+          busy={gravity.diagnostic === 'running'}
+          disabled={busy}
+          onClick={gravity.runDiagnostic}
+        />
+        {hasDiagnosis && (
+          <IconButton
+            icon={<Download aria-hidden />}
+            label={t('device.gravity.downloadDiagnosticLogs')}
+            disabled={busy}
+            onClick={gravity.downloadLogs}
+          />
+        )}
+        <Button variant="secondary" icon={<Play aria-hidden />} disabled={busy || !arms.atRest} onClick={gravity.start}>
+          {t('device.gravity.start')}
+        </Button>
+      </div>
+      {error && <ErrorNotice error={error} />}
+    </PanelCard>
+  )
+}
