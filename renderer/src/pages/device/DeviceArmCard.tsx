@@ -12,6 +12,8 @@ interface DeviceArmCardProps {
   arm: ArmConnection
   family: DeviceGuideFamily
   servoChips: readonly DeviceServoChip[]
+  /** Its port is the next to be bound. */
+  waiting: boolean
   otherArmIsChecked: boolean
   busy: boolean
   onRebind: (role: DevicePortBindingRole) => void
@@ -22,6 +24,7 @@ export function DeviceArmCard({
   arm: { role, port, missing },
   family,
   servoChips,
+  waiting,
   otherArmIsChecked,
   busy,
   onRebind,
@@ -32,10 +35,9 @@ export function DeviceArmCard({
     <PanelCard as="article" className="device-arm">
       <ConnectionDrawing family={family} arm={role} plugged={port !== '' && !missing} />
       <h3>{t(role === 'leader' ? 'device.ports.leaderUsb' : 'device.ports.followerUsb')}</h3>
-      <p className="status-badge" data-tone={missing ? 'bad' : port ? 'good' : 'neutral'}>
+      <p className="status-badge" data-waiting={waiting} data-tone={missing ? 'bad' : port ? 'good' : 'neutral'}>
         {port || t(role === 'leader' ? 'device.ports.waitLeader' : 'device.ports.waitFollower')}
       </p>
-      {missing && <p>{t('device.ports.boundMissing')}</p>}
       {/* What the servos said last counts for nothing once the cable is gone. */}
       {port && !missing && <ServoCheckStatusLine chips={servoChips} />}
       {port && (

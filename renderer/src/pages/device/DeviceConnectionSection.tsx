@@ -52,19 +52,22 @@ export function DeviceConnectionSection({
 }: DeviceConnectionSectionProps) {
   const t = useT()
   const { arms, rows, bindingRole, scanned } = step
-  const canBindNow = rows.some(({ state, canBind }) => state === 'bindable' && canBind)
+  const bindable = rows.filter(({ state, canBind }) => state === 'bindable' && canBind)
   const followerOnly = arms.length === 1
   const complete = followerOnly ? 'device.ports.bindingCompleteFollower' : 'device.ports.bindingComplete'
+  // One arm has no order to keep, and an arm without its cable is not "bound" to anyone who reads it.
+  const note = bindingRole ? !followerOnly && 'device.ports.bindingPending' : !step.missing && complete
   return (
     <>
       <section className="device-step">
         <DeviceStepHeading
           title={t(step.canTransport ? 'device.ports.scannedCanTitle' : 'device.ports.scannedTitle')}
           hint={t(step.hint)}
+          failed={step.missing}
         >
           {/* The next step until there is something to bind. */}
           <Button
-            variant={bindingRole && !canBindNow ? 'primary' : 'secondary'}
+            variant={bindingRole && bindable.length === 0 ? 'primary' : 'secondary'}
             icon={<RefreshCw aria-hidden />}
             busy={scanning}
             disabled={busy}
@@ -81,6 +84,7 @@ export function DeviceConnectionSection({
               arm={arm}
               family={family}
               servoChips={servoChips[arm.role]}
+              waiting={arm.role === bindingRole}
               otherArmIsChecked={servoCheckActiveRole !== null && servoCheckActiveRole !== arm.role}
               busy={busy}
               onRebind={onRebind}
@@ -90,15 +94,19 @@ export function DeviceConnectionSection({
           <PanelCard className="device-ports__found">
             <ul>
               {rows.map((row) => (
-                <ConnectionListRow key={row.key} row={row} bindingRole={bindingRole} busy={busy} onBind={onBind} />
+                <ConnectionListRow
+                  key={row.key}
+                  row={row}
+                  isOnlyChoice={bindable.length === 1}
+                  bindingRole={bindingRole}
+                  busy={busy}
+                  onBind={onBind}
+                />
               ))}
             </ul>
             {/* Before the first scan nobody knows whether there is one. */}
             {rows.length === 0 && scanned && <EmptyState title={t('device.ports.empty.title')} />}
-            {/* One arm has no order to keep. */}
-            {!(bindingRole && followerOnly) && (
-              <p className="device-ports__note">{t(bindingRole ? 'device.ports.bindingPending' : complete)}</p>
-            )}
+            {note && <p className="device-ports__note">{t(note)}</p>}
           </PanelCard>
         </div>
       </section>
@@ -122,14 +130,14 @@ export function DeviceConnectionSection({
 
 interface ConnectionListRowProps {
   row: ConnectionRow
+  isOnlyChoice: boolean
   bindingRole: DevicePortBindingRole | null
   busy: boolean
   onBind: (port: string) => void
 }
 
-function ConnectionListRow({ row, bindingRole, busy, onBind }: ConnectionListRowProps) {
+function ConnectionListRow({ row, isOnlyChoice, bindingRole, busy, onBind }: ConnectionListRowProps) {
   const t = useT()
-  const bound = row.state === 'leader' || row.state === 'follower'
 
   function showHint() {
     pushToast(`${row.description}：${row.statusHint}`, 'error', {
@@ -145,17 +153,23 @@ function ConnectionListRow({ row, bindingRole, busy, onBind }: ConnectionListRow
         <strong>{row.label}</strong>
         {row.label !== row.value && <small>{row.value}</small>}
         {row.description && <span data-failed={!row.canBind}>{row.description}</span>}
+        {row.state === 'other' && <small>{t('device.ports.unbindToBind')}</small>}
       </div>
       {row.description && row.statusHint && (
         <IconButton icon={<CircleHelp aria-hidden />} label={row.statusHint} onClick={showHint} />
       )}
-      {row.state === 'bindable' ? (
-        <Button variant="primary" disabled={busy || !row.canBind} onClick={() => onBind(row.value)}>
+      {row.state === 'bindable' && (
+        <Button
+          variant={isOnlyChoice ? 'primary' : 'secondary'}
+          disabled={busy || !row.canBind}
+          onClick={() => onBind(row.value)}
+        >
           {t(bindingRole === 'leader' ? 'device.ports.bindLeader' : 'device.ports.bindFollower')}
         </Button>
-      ) : (
-        <span className="status-badge" data-tone={bound && row.found ? 'good' : 'neutral'}>
-          {t(bound ? 'device.ports.boundShort' : 'device.ports.unbindToBind')}
+      )}
+      {(row.state === 'leader' || row.state === 'follower') && (
+        <span className="status-badge" data-tone={row.found ? 'good' : 'neutral'}>
+          {t('device.ports.boundShort')}
         </span>
       )}
     </li>

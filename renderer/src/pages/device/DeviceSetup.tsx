@@ -13,21 +13,24 @@ import { useT } from '../../shared/i18n'
 import { Notice } from '../../shared/layout'
 import type { ProjectPurpose, ProjectRecord } from '../../shared/project'
 import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
-import { DeviceArmStepLater } from './DeviceArmStepLater'
 import { DeviceAuthorizationForm } from './DeviceAuthorizationForm'
+import { DeviceCalibrationSection } from './DeviceCalibrationSection'
 import { DeviceCameraStep } from './DeviceCameraStep'
 import { DeviceConnectionSection } from './DeviceConnectionSection'
 import { DeviceInstallGuideModal } from './DeviceInstallGuideModal'
 import { DeviceModelSection } from './DeviceModelSection'
+import { DeviceRuntimeDialogs } from './DeviceRuntimeDialogs'
 import { DeviceSetupFailure } from './DeviceSetupFailure'
 import { DeviceStepper } from './DeviceStepper'
+import { DeviceTeleopSection } from './DeviceTeleopSection'
 import { loadDevicePageData } from './devicePageData'
 import { buildStepperCells, type SetupStep, visibleSetupSteps } from './deviceSteps'
 import { ServoCheckModal } from './ServoCheckModal'
 import { useCameraScan } from './useCameraScan'
 import { useDeviceProfileWorkflow } from './useDeviceProfileWorkflow'
-import { useDeviceStepEntry } from './useDeviceStepEntry'
+import { useDeviceRuntimeWorkflow } from './useDeviceRuntimeWorkflow'
 import { useInstallGuide } from './useInstallGuide'
+import { useKeptFocus } from './useKeptFocus'
 import { usePortBindingWorkflow } from './usePortBindingWorkflow'
 import { useServoCheck } from './useServoCheck'
 import { useSetupSaves } from './useSetupSaves'
@@ -52,7 +55,15 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   const softwareSetup = isSoftwareDeviceSetup(setup)
   const family = deviceGuideFamily(setupRobotType(setup))
 
-  const runtime = useDeviceStepEntry({ action, setup, purpose, step, setStep })
+  const runtime = useDeviceRuntimeWorkflow({
+    action,
+    projectId,
+    purpose,
+    data: device.data,
+    reload: device.reload,
+    step,
+    setStep,
+  })
   const saves = useSetupSaves({ action, projectId, setup, reload: device.reload })
   const profile = useDeviceProfileWorkflow({ setup, followerOnly, saves })
   const guide = useInstallGuide(setup, followerOnly)
@@ -67,6 +78,7 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   const servos = useServoCheck(setup)
   const cameraScan = useCameraScan(step === 'camera')
   const busy = action.busy || saves.saving
+  const keptFocus = useKeptFocus(step, busy)
 
   useEffect(() => {
     trackDeviceSetupFunnelSuccess(projectId, setup, { projectType: purpose })
@@ -122,13 +134,13 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   }
 
   return (
-    <div className="device">
+    <div className="device" {...keptFocus}>
       <h1 className="visually-hidden">{t('device.title')}</h1>
       <DeviceStepper
         cells={buildStepperCells({
           setup,
           purpose,
-          errors: { teleop: runtime.teleopStepError },
+          errors: { calibration: runtime.calibrationStepError, teleop: runtime.teleopStepError },
           softwareSetup,
         })}
         current={step}
@@ -168,16 +180,8 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
           onContinue={continueAfterPorts}
         />
       )}
-      {(step === 'calibration' || step === 'teleop') && (
-        <DeviceArmStepLater
-          step={step}
-          setup={setup}
-          purpose={purpose}
-          family={family}
-          footerAccessory={diagnostics}
-          onStep={runtime.requestDeviceStep}
-        />
-      )}
+      {step === 'calibration' && <DeviceCalibrationSection runtime={runtime} footerAccessory={diagnostics} />}
+      {step === 'teleop' && <DeviceTeleopSection runtime={runtime} footerAccessory={diagnostics} />}
       {step === 'camera' && (
         <DeviceCameraStep
           action={action}
@@ -195,6 +199,7 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
           onBack={() => runtime.requestDeviceStep(previousStep('camera'))}
         />
       )}
+      <DeviceRuntimeDialogs runtime={runtime} />
       {servoDialogRole && (
         <ServoCheckModal
           role={servoDialogRole}

@@ -1,26 +1,22 @@
-import { type ReactNode, useEffect, useRef } from 'react'
+import type { ReactNode } from 'react'
 
 interface DeviceStepHeadingProps {
   title: string
   hint: string
+  /** The hint tells of something that went wrong. */
+  failed?: boolean
   /** What can be done to the whole step. */
   children?: ReactNode
 }
 
-/** Begins every step, and takes the focus that the last step's button has taken away with it. */
-export function DeviceStepHeading({ title, hint, children }: DeviceStepHeadingProps) {
-  const heading = useRef<HTMLHeadingElement>(null)
-  useEffect(() => {
-    if (document.activeElement === document.body) heading.current?.focus({ preventScroll: true })
-  }, [])
-
+export function DeviceStepHeading({ title, hint, failed = false, children }: DeviceStepHeadingProps) {
   return (
     <header className="device-heading">
       <div>
-        <h2 ref={heading} tabIndex={-1}>
-          {title}
-        </h2>
-        <p>{hint}</p>
+        <h2 tabIndex={-1}>{title}</h2>
+        <p data-failed={failed} role="status">
+          {hint}
+        </p>
       </div>
       {children}
     </header>

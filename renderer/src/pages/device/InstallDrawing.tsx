@@ -40,6 +40,9 @@ const CABLES: Record<Subject, readonly Cable[]> = {
   ],
 }
 
+/** The page on which the power supply comes. */
+const SUPPLY_STEPS: Record<Subject, number> = { 'so-arm': 2, leader: 2, dm: 6, rs: 5 }
+
 /** The bench as it should look after this step; what the step itself adds has the accent. */
 export function InstallDrawing({ subject, step }: { subject: Subject; step: number }) {
   const hasAdapter = subject === 'dm' || subject === 'rs'
@@ -52,9 +55,16 @@ export function InstallDrawing({ subject, step }: { subject: Subject; step: numb
       <path d="M10 230 H470 M40 230 V256 M440 230 V256" />
       <ArmDrawing family={family} arm={subject === 'leader' ? 'leader' : 'follower'} x={370} y={230} scale={0.92} />
       <path className="drawing__part" d="M48 176 h56 v38 h-56 z M36 230 l8 -12 h64 l8 12 z" />
-      <rect className="drawing__part" x="204" y={supplyTop} width="48" height="36" rx="6" />
-      <rect className="drawing__part" x="126" y={supplyTop - 26} width="48" height="28" rx="6" />
-      <path d={`M142 ${supplyTop - 16} v8 M158 ${supplyTop - 16} v8`} />
+      <g data-time={timeOf(SUPPLY_STEPS[subject])}>
+        <rect className="drawing__part" x="204" y={supplyTop} width="48" height="36" rx="6" />
+        <rect className="drawing__part" x="126" y={supplyTop - 26} width="48" height="28" rx="6" />
+        <path d={`M142 ${supplyTop - 16} v8 M158 ${supplyTop - 16} v8`} />
+      </g>
+      {isSoArm && (
+        <g data-time={timeOf(1)}>
+          <rect className="drawing__part" x="350" y="208" width="26" height="16" rx="2" />
+        </g>
+      )}
       {hasAdapter && (
         <>
           <rect className="drawing__part" x="158" y="202" width="48" height="28" rx="4" />

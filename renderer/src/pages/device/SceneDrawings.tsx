@@ -44,18 +44,19 @@ interface CameraLayoutDrawingProps {
 export function CameraLayoutDrawing({ family, layout, bound }: CameraLayoutDrawingProps) {
   return (
     <svg className="drawing" viewBox="0 0 320 240" aria-hidden="true">
-      <path d="M10 226 H310 M212 226 v-22 h26 v22" />
-      <path d="M292 226 V20 H226" />
+      <path d="M10 226 H312 M304 226 V20 H226" />
       <ArmDrawing family={family} arm="follower" x={70} y={226} scale={0.9} />
       <Camera x={212} y={30} turn={90} number={1} bound={bound.front} />
       {layout === 'front_wrist' ? (
         <Camera x={150} y={86} turn={41} number={2} bound={bound.secondary} />
       ) : (
         <>
-          <path d="M272 226 v-30" />
-          <Camera x={272} y={184} turn={180} number={2} bound={bound.secondary} />
+          <path d="M276 226 v-30" />
+          <Camera x={274} y={184} turn={180} number={2} bound={bound.secondary} />
         </>
       )}
+      {/* What both of them film. */}
+      <path className="drawing__part" d="M186 226 v-20 h22 v20" />
     </svg>
   )
 }

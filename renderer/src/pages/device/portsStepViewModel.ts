@@ -36,7 +36,9 @@ export interface PortsStepViewModel {
   arms: ArmConnection[]
   /** The arm that the next port is bound to. */
   bindingRole: DevicePortBindingRole | null
-  hint: ReturnType<typeof hintKey>
+  /** An arm has lost its cable. */
+  missing: boolean
+  hint: ReturnType<typeof hintKey> | 'device.ports.boundMissing'
   canTransport: boolean
   rows: ConnectionRow[]
   scanned: boolean
@@ -100,10 +102,12 @@ export function buildPortsStep(
       }),
     )
 
+  const missing = arms.some((arm) => arm.missing)
   return {
     arms,
     bindingRole,
-    hint: hintKey(bindingRole, followerOnly, canTransport),
+    missing,
+    hint: missing ? 'device.ports.boundMissing' : hintKey(bindingRole, followerOnly, canTransport),
     canTransport,
     rows: [...boundElsewhere, ...rows],
     scanned: (canTransport ? scan.canInterfaces : scan.serialPorts) !== null,
