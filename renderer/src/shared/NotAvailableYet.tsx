@@ -10,11 +10,7 @@ const SENTENCE: Readonly<Record<Language, string>> = {
 }
 
 /** Stands in for a screen that a later version brings. */
-export function NotAvailableYet({
-  title,
-}: {
-  title: Extract<TranslationKey, `nav.${string}` | `device.step.${string}`>
-}) {
+export function NotAvailableYet({ title }: { title: Extract<TranslationKey, `nav.${string}`> }) {
   const t = useT()
   return (
     <section className="not-available-yet">

@@ -103,7 +103,7 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
     const authorized = await action.run(() => api.authorizeDevices(password), t('device.auth.done'))
     if (authorized) {
       // What was seen before the authorization still says that it is missing.
-      device.reload()
+      device.reload({ silent: true })
       cameraScan.reload()
     }
     return authorized
