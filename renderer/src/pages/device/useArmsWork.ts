@@ -15,11 +15,9 @@ import {
 } from './currentDeviceTasks'
 import type { DevicePageData } from './devicePageData'
 import { CALIBRATION, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from './deviceTasks'
-import { delay, inTime } from './inTime'
 import { useDeviceTask, useDeviceTaskObservation } from './useDeviceTask'
 
-/** Connecting to the arms takes its time; after this long no answer will come. */
-const START_LIMIT_MS = 60_000
+/** How long a stop may take before it counts as failed. */
 const STOP_LIMIT_MS = 10_000
 
 export const TELEOP_START_ERROR_TOAST_KEY = 'device:teleop-start'
@@ -101,7 +99,7 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
   /** Starts work with the arms, which counts as starting until the backend has told what became of it. */
   async function start(reason: DeviceNavigationReason, work: () => Promise<void>): Promise<AsyncActionResult> {
     setStarts((others) => [...others, reason])
-    const result = await action.runResult(() => inTime(work(), START_LIMIT_MS))
+    const result = await action.runResult(work)
     void untilKnown().then(() => setStarts((others) => others.toSpliced(others.indexOf(reason), 1)))
     return result
   }
@@ -123,7 +121,7 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
     const id = followedId(kind)
     setStopsUnderWay((count) => count + 1)
     const accepted = await action.run(async () => {
-      const answer = await inTime(send(id), STOP_LIMIT_MS)
+      const answer = await send(id)
       if (answer ? task.isOver(answer) : id !== '') action.setMessage(t(stoppedKey))
     })
     setStopsUnderWay((count) => count - 1)
@@ -164,3 +162,5 @@ function showFailure({ error }: ProjectRecord, key: string) {
   const notice = describeTaskErrorNotice(error)
   if (notice) pushErrorToast(notice, { key })
 }
+
+const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))

@@ -5,10 +5,6 @@ import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import type { ProjectRecord } from '../../shared/project'
 import { pushErrorToast } from '../../shared/toast'
 import { type DeviceTask, taskRecord } from './deviceTasks'
-import { inTime } from './inTime'
-
-/** How old an answer may be before what the screen shows no longer counts as the present. */
-const PRESENT_MS = 4000
 
 interface DeviceTaskOptions {
   /** How often the operator has asked for a stop, of whatever work. */
@@ -87,7 +83,7 @@ export function useDeviceTaskObservation(
     const newsBefore = news.current
     const isOvertaken = () => latest.current.id !== id || news.current !== newsBefore
     try {
-      const record = taskRecord(task, await inTime(task.read(id), PRESENT_MS))
+      const record = taskRecord(task, await task.read(id))
       if (isOvertaken() || task.idOf(record) !== id) return
       if (task.isOver(record)) await beforeEnd?.()
       if (isOvertaken()) return

@@ -4,7 +4,14 @@ import { downloadUrl } from './transfers'
 
 type ArmRole = 'leader' | 'follower'
 
-export const getSetup = () => get('/api/setup')
+/** An answer that is older says nothing of arms that move. */
+const AT_ONCE = { limitMs: 4000 }
+/** Stopping takes a moment, and what can be asked again need not be waited for longer. */
+const SOON = { limitMs: 10_000 }
+/** Connecting to the arms, or letting them go, takes its time. */
+const PATIENTLY = { limitMs: 60_000 }
+
+export const getSetup = () => get('/api/setup', PATIENTLY)
 export const saveSetupProfile = (profile: JsonObject) => put('/api/setup/profile', profile)
 export const savePorts = (ports: { robot_port: string; leader_port: string }) => put('/api/setup/ports', ports)
 export const saveCamera = (binding: JsonObject) => put('/api/setup/camera', binding)
@@ -31,40 +38,43 @@ export const checkCameraStableIds = ({ thorough = false } = {}) =>
   get(`/api/setup/cameras/stable-id-check${thorough ? '?thorough=true' : ''}`)
 export const matchCameraFps = (request: JsonObject) => post('/api/setup/cameras/match-fps', request)
 
-export const startCalibration = (options: JsonObject = {}) => post('/api/calibration/start', options)
-export const getActiveCalibration = () => get('/api/calibration/active')
-export const getLatestCalibration = () => get('/api/calibration/latest')
-export const getCalibration = (jobId: string) => get(path`/api/calibration/${jobId}`)
-export const nextCalibration = (jobId: string) => post(path`/api/calibration/${jobId}/next`)
-export const stopCalibration = (jobId: string) => post(path`/api/calibration/${jobId}/stop`)
-export const stopActiveCalibration = () => post('/api/calibration/stop-active')
-export const invalidateCalibrationSetup = () => post('/api/setup/calibration/invalidate')
+export const startCalibration = (options: JsonObject = {}) => post('/api/calibration/start', options, PATIENTLY)
+export const getActiveCalibration = () => get('/api/calibration/active', AT_ONCE)
+export const getLatestCalibration = () => get('/api/calibration/latest', AT_ONCE)
+export const getCalibration = (jobId: string) => get(path`/api/calibration/${jobId}`, AT_ONCE)
+export const nextCalibration = (jobId: string) => post(path`/api/calibration/${jobId}/next`, {}, SOON)
+export const stopCalibration = (jobId: string) => post(path`/api/calibration/${jobId}/stop`, {}, SOON)
+export const stopActiveCalibration = () => post('/api/calibration/stop-active', {}, SOON)
+export const invalidateCalibrationSetup = () => post('/api/setup/calibration/invalidate', {}, SOON)
 
 export const startSessionZero = (scope: 'run' | 'verify_motion' = 'run') =>
-  post('/api/setup/session-zero/start', { scope })
-export const getActiveSessionZero = () => get('/api/setup/session-zero/active')
-export const getSessionZero = (sessionZeroId: string) => get(path`/api/setup/session-zero/${sessionZeroId}`)
+  post('/api/setup/session-zero/start', { scope }, PATIENTLY)
+export const getActiveSessionZero = () => get('/api/setup/session-zero/active', AT_ONCE)
+export const getSessionZero = (sessionZeroId: string) => get(path`/api/setup/session-zero/${sessionZeroId}`, AT_ONCE)
 export const confirmSessionZero = (sessionZeroId: string) =>
-  post(path`/api/setup/session-zero/${sessionZeroId}/confirm`)
-export const stopSessionZero = (sessionZeroId: string) => post(path`/api/setup/session-zero/${sessionZeroId}/stop`)
+  post(path`/api/setup/session-zero/${sessionZeroId}/confirm`, {}, SOON)
+export const stopSessionZero = (sessionZeroId: string) =>
+  post(path`/api/setup/session-zero/${sessionZeroId}/stop`, {}, SOON)
 
-export const startMotionVerification = (fps?: number) => post('/api/setup/verify-motion/start', fps ? { fps } : {})
+export const startMotionVerification = (fps?: number) =>
+  post('/api/setup/verify-motion/start', fps ? { fps } : {}, PATIENTLY)
 /** The verification that runs now. */
-export const getMotionVerificationStatus = () => get('/api/setup/verify-motion/active')
-export const getLatestMotionVerification = () => get('/api/setup/verify-motion/latest')
-export const getMotionVerification = (verificationId: string) => get(path`/api/setup/verify-motion/${verificationId}`)
+export const getMotionVerificationStatus = () => get('/api/setup/verify-motion/active', AT_ONCE)
+export const getLatestMotionVerification = () => get('/api/setup/verify-motion/latest', AT_ONCE)
+export const getMotionVerification = (verificationId: string) =>
+  get(path`/api/setup/verify-motion/${verificationId}`, AT_ONCE)
 export const stopMotionVerification = (verificationId: string) =>
-  post(path`/api/setup/verify-motion/${verificationId}/stop`)
-export const stopActiveMotionVerification = () => post('/api/setup/verify-motion/stop-active')
+  post(path`/api/setup/verify-motion/${verificationId}/stop`, {}, SOON)
+export const stopActiveMotionVerification = () => post('/api/setup/verify-motion/stop-active', {}, SOON)
 export const confirmMotionVerification = (verificationId: string) =>
-  post(path`/api/setup/verify-motion/${verificationId}/confirm`)
+  post(path`/api/setup/verify-motion/${verificationId}/confirm`, {}, SOON)
 export const acknowledgeMotionVerificationFailure = (verificationId: string) =>
-  post(path`/api/setup/verify-motion/${verificationId}/acknowledge-failure`)
+  post(path`/api/setup/verify-motion/${verificationId}/acknowledge-failure`, {}, SOON)
 
 /** Fails unless the backend says that it let go of the arm: until then nobody may leave the screen. */
 export async function confirmReleaseMotionVerification(verificationId: string): Promise<JsonObject> {
   const releasePath = path`/api/setup/verify-motion/${verificationId}/confirm-release`
-  const answer = await post(releasePath)
+  const answer = await post(releasePath, {}, PATIENTLY)
   const record = isRecord(answer) ? answer : {}
   if (record.released === true) return record
   throw new ApiError(
@@ -88,15 +98,16 @@ export async function confirmReleaseMotionVerification(verificationId: string): 
   )
 }
 
-export const getGravityCompensationProbe = () => get('/api/setup/gravity-compensation/probe')
+export const getGravityCompensationProbe = () => get('/api/setup/gravity-compensation/probe', PATIENTLY)
 export const downloadGravityCompensationDiagnosticLogs = () =>
   downloadUrl('/api/setup/gravity-compensation/diagnostics/logs')
-export const getActiveGravityCompensation = () => get('/api/setup/gravity-compensation/active')
-export const startGravityCompensation = () => post('/api/setup/gravity-compensation/start')
-export const getGravityCompensation = (sessionId: string) => get(path`/api/setup/gravity-compensation/${sessionId}`)
+export const getActiveGravityCompensation = () => get('/api/setup/gravity-compensation/active', AT_ONCE)
+export const startGravityCompensation = () => post('/api/setup/gravity-compensation/start', {}, PATIENTLY)
+export const getGravityCompensation = (sessionId: string) =>
+  get(path`/api/setup/gravity-compensation/${sessionId}`, AT_ONCE)
 export const stopGravityCompensation = (sessionId: string) =>
-  post(path`/api/setup/gravity-compensation/${sessionId}/stop`)
-export const stopActiveGravityCompensation = () => post('/api/setup/gravity-compensation/stop-active')
+  post(path`/api/setup/gravity-compensation/${sessionId}/stop`, {}, SOON)
+export const stopActiveGravityCompensation = () => post('/api/setup/gravity-compensation/stop-active', {}, SOON)
 
 export const getArmConnection = (projectId?: string) =>
   get(`/api/setup/arm-connection${queryString({ project_id: projectId })}`)
