@@ -1,0 +1,167 @@
+import { StrictMode, useState } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { requestAppNavigation, stopActiveTaskAndLeave } from '../../shared/activeTaskNavigation'
+import type { JsonObject } from '../../shared/api'
+import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { setLanguage } from '../../shared/i18n'
+import { ToastPortal } from '../../shared/ToastPortal'
+import { dismissToast } from '../../shared/toast'
+import { connectBackend } from '../backend.fixture'
+import { DatasetReplay } from './DatasetReplay'
+import { useDataActionFeedback } from './dataActionFeedback'
+import { episodesOf } from './dataViewModel'
+import { useDatasetReplayWorkspace } from './useDatasetReplayWorkspace'
+
+const START = 'POST /api/datasets/a/replay/0'
+const STOP = 'POST /api/datasets/replay/stop-active'
+const LOOK = 'GET /api/datasets/replay/r1'
+const RELEASE = 'POST /api/datasets/replay/r1/confirm-release'
+
+const episodes = episodesOf({ episodes: [{ episode_index: 0 }, { episode_index: 1 }] })
+const record = (status: string, more = {}) => ({ replay_id: 'r1', dataset_id: 'a', episode_index: 0, status, ...more })
+
+let answers: Parameters<typeof connectBackend>[0]
+
+beforeEach(() => {
+  setLanguage('en')
+  window.location.hash = '#/data'
+  answers = { [START]: record('running'), [LOOK]: record('running', { completed_frames: 3, total_frames: 9 }) }
+})
+
+afterEach(() => {
+  dismissToast()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+function Screen({ active }: { active: JsonObject | null }) {
+  const action = useAsyncAction()
+  useDataActionFeedback(action)
+  const [selectedEpisodeKey, select] = useState('')
+  const replay = useDatasetReplayWorkspace({
+    action,
+    activeReplay: active,
+    selectedDatasetId: 'a',
+    episodes,
+    selectedEpisodeKey,
+    datasetFps: 30,
+    refreshDatasetsSilently: async () => {},
+  })
+  return (
+    <>
+      <output>{replay.selectedEpisode?.row_key}</output>
+      <button type="button" onClick={() => select('episode-1')}>
+        Second
+      </button>
+      {replay.presentation.selectedCanCallBackend && (
+        <button type="button" onClick={replay.openConfirmation}>
+          Replay
+        </button>
+      )}
+      <DatasetReplay replay={replay} />
+      <ToastPortal />
+    </>
+  )
+}
+
+async function open(active: JsonObject | null = null) {
+  const backend = connectBackend(answers)
+  await render(
+    <StrictMode>
+      <Screen active={active} />
+    </StrictMode>,
+  )
+  return backend.changes
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const operations = (changes: unknown[][]) => changes.map(([operation]) => operation)
+
+test('a replay starts once, shows its episode and frame, and reports its end', async () => {
+  const changes = await open()
+  await button('Replay').click()
+  await button('Confirm and start').dblClick()
+  await expect.element(page.getByText('Episode 1 · 3/9 frames')).toBeVisible()
+  await button('Second').click()
+  await expect.element(page.getByRole('status').first()).toHaveTextContent('episode-0')
+  expect(operations(changes)).toEqual([START])
+
+  answers[LOOK] = record('completed')
+  await expect.element(page.getByText('Robot replay completed')).toBeVisible()
+  await expect.element(button('Stop replay')).not.toBeInTheDocument()
+  await expect.element(page.getByRole('status').first()).toHaveTextContent('episode-1')
+})
+
+test('whoever cancels while the arm is about to move stops it', async () => {
+  let begin = (_: object) => {}
+  answers[START] = () => new Promise((resolve) => (begin = resolve))
+  answers[STOP] = record('stopped')
+  const changes = await open()
+  await button('Replay').click()
+  await button('Confirm and start').click()
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => operations(changes)).toEqual([START, STOP])
+  begin(record('running'))
+  await expect.poll(() => operations(changes)).toEqual([START, STOP, STOP])
+  await expect.element(button('Replay')).toBeVisible()
+})
+
+test('an answer from before the stop does not bring the replay back', async () => {
+  let answerLate = (_: object) => {}
+  const look = vi.fn(() => new Promise<object>((resolve) => (answerLate = resolve)))
+  answers[LOOK] = look
+  answers[STOP] = record('stopped')
+  await open(record('running'))
+  await expect.poll(() => look.mock.calls.length).toBe(1)
+  await button('Stop replay').click()
+  await expect.element(button('Stop replay')).not.toBeInTheDocument()
+  answerLate(record('running'))
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  await expect.element(button('Stop replay')).not.toBeInTheDocument()
+})
+
+test('nobody leaves before the arm that holds itself was really released', async () => {
+  answers[STOP] = record('stopping')
+  answers[RELEASE] = record('damped_hold', { released: false })
+  await open(record('running'))
+  requestAppNavigation('#/device')
+  const leaving = stopActiveTaskAndLeave()
+  answers[LOOK] = record('damped_hold')
+  const release = button('Arm is safe, release damping')
+  await expect.element(release).toBeVisible()
+  expect(await leaving).toBe(true)
+  await userEvent.keyboard('{Escape}')
+  await release.click()
+  await expect.element(page.getByText('The backend did not confirm a safe robot release')).toBeVisible()
+  expect(window.location.hash).toBe('#/data')
+
+  answers[RELEASE] = () => (answers[LOOK] = record('stopped', { released: true }))
+  await release.click()
+  await expect.poll(() => window.location.hash).toBe('#/device')
+  await expect.element(release).not.toBeInTheDocument()
+})
+
+test('a replay that is over already holds nobody back', async () => {
+  answers[STOP] = () => Promise.reject(new Error('not asked'))
+  await open(record('running'))
+  vi.mocked(window.fetch).mockImplementation(async () => {
+    const detail = { name: 'dataset.replay.not_active', user_message: 'Over' }
+    return Response.json({ code: 7003, msg: 'refused', result: null, detail }, { status: 404 })
+  })
+  requestAppNavigation('#/device')
+  expect(await stopActiveTaskAndLeave()).toBe(true)
+  expect(window.location.hash).toBe('#/device')
+})
+
+test.each([
+  { of: 'another dataset', replay: record('running', { dataset_id: 'b', episode_index: 1 }), shows: 'episode-0' },
+  { of: 'this dataset', replay: record('RELEASING', { episode_index: '1' }), shows: 'episode-1' },
+])('a running replay of $of can be stopped here and shows $shows', async ({ replay, shows }) => {
+  answers[LOOK] = replay
+  await open(replay)
+  await expect.element(button('Stop replay')).toBeVisible()
+  await expect.element(page.getByRole('status').first()).toHaveTextContent(shows)
+  await expect.element(button('Replay')).not.toBeInTheDocument()
+})

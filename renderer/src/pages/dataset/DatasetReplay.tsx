@@ -1,0 +1,60 @@
+import { Play } from 'lucide-react'
+import { ConfirmDialog } from '../../shared/ConfirmDialog'
+import { DampedHoldReleaseDialog } from '../../shared/DampedHoldReleaseDialog'
+import { useT } from '../../shared/i18n'
+import { Notice } from '../../shared/layout'
+import { StopButton } from '../../shared/StopButton'
+import type { useDatasetReplayWorkspace } from './useDatasetReplayWorkspace'
+
+/** What the operator must always have at hand while an episode moves the arm, whatever the screen shows. */
+export function DatasetReplay({ replay }: { replay: ReturnType<typeof useDatasetReplayWorkspace> }) {
+  const t = useT()
+  const { confirmation, running, release, presentation } = replay
+  const { episodeIndex, completedFrames, totalFrames } = presentation
+  return (
+    <>
+      {running && (
+        <section className="replay-bar" aria-label={t('data.robotReplay.title')}>
+          <p>
+            <strong>{t('data.robotReplay.title')}</strong>
+            <span>
+              {episodeIndex !== null && `${t('data.episode.number', { number: episodeIndex + 1 })} · `}
+              {t('data.episode.frames', {
+                frames: `${completedFrames ?? 0}/${totalFrames ?? t('common.unknown')}`,
+              })}
+            </span>
+          </p>
+          <StopButton label={t('data.action.stopReplay')} stopping={running.stopping} onStop={running.stop} />
+        </section>
+      )}
+      {confirmation && (
+        <ConfirmDialog
+          title={t('data.robotReplay.confirmTitle')}
+          hint={t('data.robotReplay.confirmHint', {
+            episode: t('data.qualityFilter.episode', { index: confirmation.episode.episode_index + 1 }),
+          })}
+          onClose={confirmation.close}
+          busy={confirmation.starting}
+          confirmTone="danger"
+          confirmIcon={<Play aria-hidden />}
+          confirmLabel={t('data.robotReplay.confirmAction')}
+          onConfirm={confirmation.start}
+        >
+          {confirmation.episode.task_text && (
+            <p>{t('data.robotReplay.taskLabel', { task: confirmation.episode.task_text })}</p>
+          )}
+          <Notice tone="warning">{t('data.robotReplay.warning')}</Notice>
+        </ConfirmDialog>
+      )}
+      {release && (
+        <DampedHoldReleaseDialog
+          title={t('data.robotReplay.dampedHold.title')}
+          body={t('data.robotReplay.dampedHold.body')}
+          confirmLabel={t('data.robotReplay.dampedHold.confirm')}
+          busy={release.releasing}
+          onConfirm={release.confirm}
+        />
+      )}
+    </>
+  )
+}

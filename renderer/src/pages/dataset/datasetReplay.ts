@@ -1,0 +1,68 @@
+import type { JsonObject } from '../../shared/api'
+import { isDampedHoldRuntime } from '../../shared/hardwareSafety'
+import { firstPresent, str } from '../../shared/project'
+import type { Episode } from './dataViewModel'
+
+const MOVING_STATUSES = ['running', 'stopping', 'stop_pending', 'damped_hold', 'releasing']
+const OVER_STATUSES = ['completed', 'failed', 'stopped']
+
+export const replayId = (replay: JsonObject | null) => str(firstPresent(replay ?? {}, 'replay_id', 'replayId'), '')
+
+export const replayStatus = (replay: JsonObject | null) => str(replay?.status, '').toLowerCase()
+
+/** Whether the replay has the arm, as far as its record can tell. */
+export const replayHasArm = (replay: JsonObject | null) =>
+  (replayId(replay) !== '' && MOVING_STATUSES.includes(replayStatus(replay))) || isDampedHoldRuntime(replay)
+
+/** An unknown status counts as going on: a stop too many does no harm. */
+export const replayCanStop = (replay: JsonObject | null) =>
+  replayId(replay) !== '' && !OVER_STATUSES.includes(replayStatus(replay))
+
+/** What the episode section shows of a replay. */
+export interface DatasetReplayPresentation {
+  /** Whether the selected episode can be replayed now. */
+  selectedCanCallBackend: boolean
+  showStop: boolean
+  episodeIndex: number | null
+  currentFrame: number | null
+  completedFrames: number | null
+  totalFrames: number | null
+  fps: number | null
+}
+
+export function presentReplay(
+  replay: JsonObject | null,
+  datasetFps: number | null,
+): Omit<DatasetReplayPresentation, 'selectedCanCallBackend'> {
+  const number = (...keys: string[]) => finiteNumber(firstPresent(replay ?? {}, ...keys))
+  return {
+    showStop: replayCanStop(replay),
+    episodeIndex: number('episode_index', 'episodeIndex'),
+    currentFrame: number('current_frame', 'currentFrame'),
+    completedFrames: number('completed_frames', 'completedFrames'),
+    totalFrames: number('total_frames', 'totalFrames'),
+    fps: number('fps') ?? datasetFps,
+  }
+}
+
+function finiteNumber(value: unknown): number | null {
+  const text = str(value, '')
+  return text !== '' && typeof value !== 'boolean' && Number.isFinite(Number(text)) ? Number(text) : null
+}
+
+/** The episode to show: the one that the arm replays, if it is of this dataset, else the one chosen, else the first. */
+export function shownEpisode(
+  replay: JsonObject | null,
+  datasetId: string,
+  episodes: readonly Episode[],
+  selectedKey: string,
+): Episode | null {
+  const isOfDataset = datasetId !== '' && str(firstPresent(replay ?? {}, 'dataset_id', 'datasetId'), '') === datasetId
+  const replayed = isOfDataset && replayHasArm(replay) ? presentReplay(replay, null).episodeIndex : null
+  return (
+    episodes.find(({ episode_index }) => episode_index === replayed) ??
+    episodes.find(({ row_key }) => row_key === selectedKey) ??
+    episodes[0] ??
+    null
+  )
+}

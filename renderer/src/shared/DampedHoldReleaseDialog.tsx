@@ -1,0 +1,52 @@
+import { Check } from 'lucide-react'
+import { useId, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { Button } from './Button'
+import { useT } from './i18n'
+import { useDialogFocus } from './openDialogs'
+
+interface DampedHoldReleaseDialogProps {
+  title: string
+  body: string
+  confirmLabel: string
+  busy: boolean
+  onConfirm: () => unknown
+}
+
+/** Asks to let go of an arm that holds itself. There is no way around it: only the confirmed release ends it. */
+export function DampedHoldReleaseDialog({ title, body, confirmLabel, busy, onConfirm }: DampedHoldReleaseDialogProps) {
+  const t = useT()
+  const titleId = useId()
+  const bodyId = useId()
+  const container = useRef<HTMLDivElement>(null)
+  useDialogFocus(container)
+
+  return createPortal(
+    <div className="dialog-backdrop">
+      <div
+        ref={container}
+        className="dialog"
+        role="alertdialog"
+        aria-modal
+        aria-labelledby={titleId}
+        aria-describedby={bodyId}
+        tabIndex={-1}
+      >
+        <header className="dialog__header">
+          <small>{t('device.teleop.dampedHold.eyebrow')}</small>
+          <h2 id={titleId}>{title}</h2>
+        </header>
+        <div className="dialog__body">
+          <p id={bodyId}>{body}</p>
+          <small>{t('device.teleop.dampedHold.detail')}</small>
+        </div>
+        <footer className="dialog__footer">
+          <Button variant="primary" icon={<Check aria-hidden />} busy={busy} onClick={() => onConfirm()}>
+            {confirmLabel}
+          </Button>
+        </footer>
+      </div>
+    </div>,
+    document.body,
+  )
+}
