@@ -1,0 +1,89 @@
+import type { TranslationKey } from '../../shared/i18n'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+
+/** What the operator has typed for the next recording. */
+export interface RecordingDraft {
+  datasetName: string
+  taskText: string
+  numEpisodes: string
+  episodeDuration: string
+  restDuration: string
+}
+
+type PlanError = Extract<TranslationKey, `collection.error.${string}`>
+type StartHint = PlanError | Extract<TranslationKey, `collection.startDisabled.${string}`>
+
+export type CollectionReadinessReason = 'ready' | 'setup_missing' | 'setup_unavailable'
+
+export function collectionSetupReadiness(setup: ProjectRecord, hasWarning: boolean): CollectionReadinessReason {
+  if (hasWarning || Object.keys(setup).length === 0) return 'setup_unavailable'
+  return setup.configured === true && setup.completed === true ? 'ready' : 'setup_missing'
+}
+
+/** Whether a recording can be started from what was typed, and if not, why. */
+export function buildCollectionRecordingStartPolicy(draft: RecordingDraft, datasets: readonly ProjectRecord[]) {
+  const datasetName = draft.datasetName.trim()
+  const taskText = draft.taskText.trim()
+  const numEpisodes = positiveWholeNumber(draft.numEpisodes)
+  const episodeDuration = positiveWholeNumber(draft.episodeDuration)
+  const restDuration = positiveWholeNumber(draft.restDuration)
+  const duplicateDataset = datasetName !== '' && datasets.some((dataset) => isNamed(dataset, datasetName))
+
+  // In the order in which the operator is told.
+  const failures: [boolean, PlanError][] = [
+    [duplicateDataset, 'collection.error.datasetDuplicate'],
+    [datasetName === '', 'collection.error.datasetNameRequired'],
+    [taskText === '', 'collection.error.taskRequired'],
+    [numEpisodes === null, 'collection.error.episodesPositive'],
+    [episodeDuration === null, 'collection.error.durationPositive'],
+    [restDuration === null, 'collection.error.restPositive'],
+  ]
+  const firstErrorKey = failures.find(([failed]) => failed)?.[1] ?? null
+  return {
+    duplicateDataset,
+    numEpisodesValid: numEpisodes !== null,
+    episodeDurationValid: episodeDuration !== null,
+    restDurationValid: restDuration !== null,
+    firstErrorKey,
+    request: firstErrorKey
+      ? null
+      : {
+          task_text: taskText,
+          dataset_name: datasetName,
+          num_episodes: numEpisodes,
+          episode_duration_s: episodeDuration,
+          rest_duration_s: restDuration,
+          resume_dataset_id: null,
+        },
+  }
+}
+
+export type CollectionRecordingStartPolicy = ReturnType<typeof buildCollectionRecordingStartPolicy>
+
+interface StartConditions {
+  busy: boolean
+  setupReady: boolean
+  samplingReady: boolean
+  policy: Pick<CollectionRecordingStartPolicy, 'firstErrorKey'>
+}
+
+/** Why a recording cannot be started now; null when it can. */
+export function collectionRecordingStartGate(conditions: StartConditions): StartHint | null {
+  const { busy, setupReady, samplingReady, policy } = conditions
+  if (busy) return 'collection.startDisabled.busy'
+  if (!setupReady) return 'collection.startDisabled.setup'
+  if (!samplingReady) return 'collection.startDisabled.sampling'
+  // A wrong number is marked where it stands.
+  return policy.firstErrorKey?.endsWith('Positive') ? 'collection.startDisabled.form' : policy.firstErrorKey
+}
+
+function positiveWholeNumber(typed: string): number | null {
+  const text = typed.trim()
+  const number = Number(text)
+  return /^[0-9]+$/.test(text) && Number.isSafeInteger(number) && number > 0 ? number : null
+}
+
+function isNamed(dataset: ProjectRecord, name: string): boolean {
+  const known = firstPresent(asRecord(dataset), 'dataset_name', 'datasetName', 'name', 'dataset_id', 'datasetId', 'id')
+  return str(known, '').toLowerCase() === name.toLowerCase()
+}
