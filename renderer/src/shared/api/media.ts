@@ -39,4 +39,4 @@ export const postMediaVideoOffer = (offer: WebRtcSessionDescription, camera: Web
     signal,
   })
 /** Lets go of the cameras, so that a recording or a run can open them. */
-export const releaseSetupCameraPreview = () => post('/api/setup/camera-preview/release')
+export const releaseSetupCameraPreview = () => post('/api/setup/camera-preview/release', {}, { limitMs: 3000 })
