@@ -11,7 +11,7 @@ import { createBackendSupervisor, readBackendSettings } from './backend-supervis
 import { createCrashReports } from './crash-reports'
 import { createDataLocation, managedDataLocationEnabled } from './data-location'
 import type { DesktopRuntime } from './desktop-runtime/port'
-import { createDesktopUpdate } from './desktop-update'
+import { createDesktopUpdate, type UpdateRestart } from './desktop-update'
 import { resolveDistributionUpdateSources } from './distribution-profile'
 import { createEdgeAgentConfiguration } from './edge-agent-configuration'
 import { createEdgeAgentSupervisor } from './edge-agent-supervisor'
@@ -20,9 +20,10 @@ import { createFrontendPage } from './frontend-page'
 import { createMainLog } from './main-log'
 import { createMainWindow, failureText } from './main-window'
 import { createPortOwnership } from './port-ownership'
+import { createProductInstallation } from './product-installation'
 import { createProductRuntimePreparation } from './product-runtime-preparation'
 import { resolveProductRelease } from './product-store'
-import { createProductUpdate } from './product-update'
+import { createProductUpdateBridge } from './product-update-bridge'
 import { createQuitGuard } from './quit-guard'
 import { createRecordingKeepAwake } from './recording-keep-awake'
 import { createRecordingNativeControl } from './recording-native-control'
@@ -121,18 +122,18 @@ export function createApplication({
   const currentWindow = () => mainWindow.current()
 
   const ports = createPortOwnership({ shutdownGraceMs: settings.shutdownGraceMs })
-  const productUpdate = createProductUpdate({
+  const productPointerUrl = () => sourcesOf(payload.productSidecarRoot()).productPointerUrl
+  const installation = createProductInstallation({
     packaged,
     resourcesPath,
     applicationFolder,
     platform,
     arch,
     env,
-    sidecarRoot: payload.productSidecarRoot,
+    payload,
     storeRoot: () => layout().productStoreRoot,
     shellContract,
-    productPointerUrl: () => sourcesOf(payload.productSidecarRoot()).productPointerUrl,
-    logPath: mainLogPath,
+    productPointerUrl,
   })
   const activeProductRelease = () => (packaged ? resolveProductRelease({ storeRoot: layout().productStoreRoot }) : null)
   const { buildManagedSidecarEnv } = createManagedSidecarEnv({
@@ -142,7 +143,7 @@ export function createApplication({
     shellContract,
     packagedPayloadRoot: payload.resolvePackagedSidecarPath,
     distributionSources: () => sourcesOf(payload.resolvePackagedSidecarPath()),
-    releaseTrustedKeysJson: productUpdate.releaseTrustedKeysJson,
+    releaseTrustedKeysJson: installation.releaseTrustedKeysJson,
     crashReports: crashReports.getSentryConfig,
     log,
     env,
@@ -157,7 +158,7 @@ export function createApplication({
     isQuitting,
     resolvePackagedSidecarPath: payload.resolvePackagedSidecarPath,
     activeProductRelease,
-    productUpdateService: productUpdate.service,
+    productUpdateService: installation.productUpdateService,
     ensureRuntime: createRuntimePreparation({ layout, status, env }).ensureRuntime,
     ensureProductReleaseRuntime: createProductRuntimePreparation({ layout, log }).ensureProductReleaseRuntime,
     buildManagedSidecarEnv,
@@ -219,7 +220,7 @@ export function createApplication({
     windowOpened: () => mainWindow.whenOpened(),
     blockedByDataMove: dataLocation.blocksQuit,
     requestQuit: runtime.quit,
-    stopUpdates: productUpdate.stop,
+    stopUpdates: () => productUpdate.stop(),
     releaseKeepAwake: keepAwake.releaseRecordingKeepAwake,
     stopBackend: backend.terminateSidecarGracefully,
     stopEdgeAgent: edgeAgent.stop,
@@ -233,23 +234,42 @@ export function createApplication({
     return result
   }
 
-  const desktopUpdate = createDesktopUpdate({
-    platform,
-    updatesRoot: () => layout().updatesRoot,
-    backendBaseUrl: () => backend.sidecarBaseUrl,
+  const updateRestart: UpdateRestart = {
+    assertAllowed() {
+      if (quitGuard.isActive()) throw new Error('End the running work with the arms first, then try again.')
+    },
     shutdownSidecar: backend.terminateSidecarGracefully,
     prepareForQuit() {
       quitGuard.forceNextQuit()
-      shutdown.setQuitting(true)
+      shutdown.markQuitting()
     },
-    async recoverAfterFailedApply() {
-      shutdown.setQuitting(false)
-      log('desktop-update: recovering backend after failed full-update apply')
+    async recoverBackend() {
+      // Whoever quits meanwhile must not find a new backend behind.
+      if (isQuitting()) return
       await startBackend()
       status.notifyBackendStartupStatus()
     },
-    relaunch: runtime.relaunch,
+    relaunch: () => runtime.relaunch(),
     quit: runtime.quit,
+  }
+  const productUpdate = createProductUpdateBridge({
+    packaged,
+    installation,
+    layout,
+    productPointerUrl,
+    logPath: mainLogPath,
+    pushStatus(record) {
+      for (const window of runtime.windows()) window.push('onProductUpdateStatusChanged', record)
+    },
+    restart: updateRestart,
+    log,
+  })
+  const desktopUpdate = createDesktopUpdate({
+    platform,
+    env,
+    updatesRoot: () => layout().updatesRoot,
+    backendBaseUrl: () => backend.sidecarBaseUrl,
+    restart: updateRestart,
     log,
   })
   const externalNavigation = createExternalNavigation({

@@ -144,6 +144,8 @@ async function openStage({ packaged = false, payload = true, env = {}, ...change
     activeRelease: 'b',
     /** Runs in place of the preparation. */
     prepare: async (_signal: AbortSignal) => {},
+    /** Runs while the updater commits. */
+    commit: async () => {},
     behave: (behaviour: Behaviour) => writeFileSync(join(folder, 'behaviour.json'), JSON.stringify(behaviour)),
     started: () => {
       const path = join(folder, 'pids')
@@ -171,8 +173,11 @@ async function openStage({ packaged = false, payload = true, env = {}, ...change
     resolvePackagedSidecarPath: () => (payload ? payloadRoot : null),
     activeProductRelease: () => (packaged ? release(stage.activeRelease) : null),
     productUpdateService: () => ({
-      commit: (digest) => updates.push(`commit ${digest[0]}`),
-      rollback() {
+      async commit(digest) {
+        updates.push(`commit ${digest[0]}`)
+        await stage.commit()
+      },
+      async rollback() {
         updates.push('rollback')
         stage.activeRelease = 'a'
       },
@@ -489,6 +494,18 @@ describe.concurrent('a release whose backend does not come up', () => {
     expect(result).toMatchObject({ ready: false, managed: true })
     expect(stage.updates).toEqual(['rollback'])
     expect(stage.pages).toEqual([{ primary_error: result.error, fallback_error: result.error }])
+  })
+})
+
+test('a backend that ends while its release is committed is not called ready', async ({ createStage }) => {
+  const stage = await createStage({ packaged: true })
+  stage.commit = async () => {
+    process.kill(stage.started()[0]!, 'SIGKILL')
+    await phase(stage, 'backend-exited')
+  }
+  expect(await stage.supervisor.ensureBackend()).toMatchObject({
+    ready: false,
+    detail: { context: { signal: 'SIGKILL' } },
   })
 })
 

@@ -8,7 +8,8 @@ import { type BackendStartupFailure, classifyBackendStartupError } from './backe
 import type { BackendStartResult, BackendStatus } from './backend-startup-status'
 import { tryAppendLog } from './log-retention'
 import { type PortOwnership, probePort } from './port-ownership'
-import { type ProductRelease, resolveManagedBackendHealthTimeoutMs } from './product-store'
+import { resolveManagedBackendHealthTimeoutMs } from './product-health-timeout'
+import type { ProductRelease } from './product-store'
 import type { PreparedRuntime } from './runtime-python'
 import { manualSidecarRestartBlockReason } from './sidecar-lifecycle'
 import { createStartLane } from './start-lane'
@@ -51,7 +52,7 @@ interface Dependencies {
   /** Null in a development run; throws when the product store has no usable release. */
   activeProductRelease: () => ProductRelease | null
   /** Made afresh for each use, which fails when the updater program or its files are missing. */
-  productUpdateService: () => { commit(releaseDigest: string): unknown; rollback(): unknown }
+  productUpdateService: () => { commit(releaseDigest: string): Promise<unknown>; rollback(): Promise<unknown> }
   ensureRuntime: (payloadRoot: string, logsDir: string, signal: AbortSignal) => Promise<PreparedRuntime>
   ensureProductReleaseRuntime: (
     release: ProductRelease,
@@ -268,13 +269,21 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     assertWanted(signal)
     lastManagedSidecarContext = { ...context, env: { ...context.env } }
     const { health, ended } = backend.start(context, { baseUrl: sidecarBaseUrl, healthTimeoutMs, signal })
-    void ended.then(leaveLane)
+    let running = true
+    void ended.then(() => {
+      running = false
+      leaveLane()
+    })
     const result = await health
     if (!result.ready) return { result, end: 'unhealthy' }
     assertWanted(signal)
     if (release) {
-      dependencies.productUpdateService().commit(release.digest)
+      await dependencies.productUpdateService().commit(release.digest)
       log(`${committed} digest=${release.digest}`)
+      // The updater took its time; the backend may have ended since.
+      assertWanted(signal)
+      const { error = null, detail = null } = status.record
+      if (!running) return { result: { ...result, ready: false, error, detail }, end: 'failed' }
     }
     return { result, end: 'ready' }
   }
@@ -360,7 +369,7 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     let fallback_error: string | undefined
     log(`Product Release backend failed startup health; attempting whole-release rollback (${primary_error})`)
     try {
-      dependencies.productUpdateService().rollback()
+      await dependencies.productUpdateService().rollback()
       const previous = dependencies.activeProductRelease()
       showStarting('start-backend', 90, 'Starting local backend...', paths().backendLogPath)
       const { result, end } = await restart(previous)

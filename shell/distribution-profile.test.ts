@@ -48,6 +48,16 @@ test.each([
     message: 'distribution source must use HTTPS; loopback HTTP requires a non-empty namespace',
   },
   {
+    change: {
+      product_pointer_url: profile.product_pointer_url.replace(HOST, 'http://127.0.0.1.updates.example'),
+      desktop_update_manifest_url: profile.desktop_update_manifest_url.replace(
+        HOST,
+        'http://127.0.0.1.updates.example',
+      ),
+    },
+    message: 'distribution source must use HTTPS; loopback HTTP requires a non-empty namespace',
+  },
+  {
     change: { product_pointer_url: profile.product_pointer_url.replace('example', 'example:444') },
     message: 'distribution profile URLs must use the same HTTPS origin',
   },

@@ -21,8 +21,9 @@ export function namespaceFromProductPointerUrl(url: string): string | null {
   return name && NAMESPACE.test(name) ? name : null
 }
 
+/** A parsed address has its numbers in full, so a name such as "127.example.com" is told apart. */
 function isLoopback(host: string) {
-  return host === 'localhost' || host === '::1' || host === '[::1]' || host.startsWith('127.')
+  return host === 'localhost' || host === '[::1]' || /^127(?:\.\d+){3}$/.test(host)
 }
 
 function parseUrls(...urls: unknown[]) {
@@ -51,7 +52,7 @@ export function validateProfile(profile: unknown, platform: string, arch: string
 
   const [pointer, manifest] = parseUrls(record.product_pointer_url, record.desktop_update_manifest_url) as [URL, URL]
   const secure = [pointer, manifest].every((url) => url.protocol === 'https:')
-  const local = [pointer, manifest].every((url) => url.protocol === 'http:' && isLoopback(url.hostname.toLowerCase()))
+  const local = [pointer, manifest].every((url) => url.protocol === 'http:' && isLoopback(url.hostname))
   if (!secure && !(namespace && local)) {
     throw new Error('distribution source must use HTTPS; loopback HTTP requires a non-empty namespace')
   }

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { resolveManagedBackendHealthTimeoutMs, resolveProductRelease } from './product-store'
+import { resolveProductRelease } from './product-store'
 
 const digest = (letter: string) => letter.repeat(64)
 const RELEASE = digest('a')
@@ -63,16 +63,4 @@ test.each([
 test('a payload without its marker is no release', () => {
   rmSync(join(storeRoot, 'blobs', digest('f')), { recursive: true })
   expect(() => resolveProductRelease({ storeRoot })).toThrow('active Product Release payload markers are missing')
-})
-
-test.each([
-  { what: 'a release that awaits its first healthy start', phase: 'health-pending', expected: 180_000 },
-  { what: 'a committed release', phase: 'committed', expected: 45_000 },
-  { what: 'another release', phase: 'health-pending', releaseDigest: digest('d'), expected: 45_000 },
-  { what: 'a useless setting', phase: 'committed', startTimeoutMs: Number.NaN, expected: 45_000 },
-])('$what gets $expected ms', ({ phase, releaseDigest = RELEASE, startTimeoutMs = 45_000, expected }) => {
-  write('journal.json', { schema: 2, release_digest: RELEASE, phase })
-  expect(
-    resolveManagedBackendHealthTimeoutMs({ storeRoot, releaseDigest, startTimeoutMs, runtimeImportTimeoutMs: 180_000 }),
-  ).toBe(expected)
 })

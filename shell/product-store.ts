@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { JsonRecord } from '../contract/webui'
+import { isDigest } from './digest-marker'
 import { asRecord, isRecord } from './json-record'
 
 export interface ProductRelease {
@@ -16,15 +17,8 @@ export interface ProductRelease {
   runtimeSha256: string
 }
 
-const DIGEST = /^[0-9a-f]{64}$/
-const DEFAULT_START_TIMEOUT_MS = 45_000
-
 function readJson(path: string): JsonRecord {
   return asRecord(JSON.parse(readFileSync(path, 'utf8').replace(/^\uFEFF/, '')))
-}
-
-function isDigest(value: unknown): value is string {
-  return typeof value === 'string' && DIGEST.test(value)
 }
 
 /** The folders of an installed release; null only for a previous release that does not exist. */
@@ -77,35 +71,4 @@ export function resolveProductRelease({
     runtimeRoot: existsSync(runtimeSubfolder) ? runtimeSubfolder : runtimeFolder,
     runtimeSha256,
   }
-}
-
-function awaitsFirstHealthyStart(storeRoot: string, digest: string) {
-  try {
-    const journal = readJson(join(storeRoot, 'journal.json'))
-    return (
-      Number(journal.schema) === 2 &&
-      String(journal.release_digest).trim() === digest &&
-      String(journal.phase).trim() === 'health-pending'
-    )
-  } catch {
-    return false // No journal: no release is waiting.
-  }
-}
-
-/** A new release may import its whole runtime before it reports anything, and running out of time rolls it back. */
-export function resolveManagedBackendHealthTimeoutMs({
-  storeRoot,
-  releaseDigest,
-  startTimeoutMs,
-  runtimeImportTimeoutMs,
-}: {
-  storeRoot: string
-  releaseDigest: string | null | undefined
-  startTimeoutMs: number
-  runtimeImportTimeoutMs: number
-}): number {
-  const positive = (value: number, otherwise: number) => (Number.isFinite(value) && value > 0 ? value : otherwise)
-  const base = positive(startTimeoutMs, DEFAULT_START_TIMEOUT_MS)
-  if (!isDigest(releaseDigest) || !awaitsFirstHealthyStart(storeRoot, releaseDigest)) return base
-  return Math.max(base, positive(runtimeImportTimeoutMs, base))
 }

@@ -1,116 +1,75 @@
-import { chmodSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
-import { afterEach, expect, test } from 'vitest'
-import { createProductUpdate, createProductUpdateService } from './product-update'
+import { expect, test } from 'vitest'
+import { importProductBaseline } from './product-baseline'
+import { createProductUpdateService, type Updater } from './product-update'
+import { writeProgram } from './updater-program.fixture'
 
-const folders: string[] = []
-afterEach(() => {
-  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true })
-})
-
-function writeUpdater(script: string) {
-  const folder = mkdtempSync(join(tmpdir(), 'updater-'))
-  folders.push(folder)
-  const updaterBinary = join(folder, 'vantorel-updater')
-  writeFileSync(updaterBinary, `#!/bin/sh\n${script}\n`)
-  chmodSync(updaterBinary, 0o755)
-  return updaterBinary
-}
-
-const options = {
+const updater = (script: string): Updater => ({
+  updaterBinary: writeProgram(script),
   trustFile: '/trust.json',
   platform: 'linux-x64',
   storeRoot: '/install/product-store',
   shellContract: 2,
-}
+})
+const service = (script: string, channelUrl = 'https://updates/stable.json') =>
+  createProductUpdateService({ ...updater(script), channelUrl })
 
-const createUpdate = (changes: Partial<Parameters<typeof createProductUpdate>[0]>) =>
-  createProductUpdate({
-    packaged: false,
-    resourcesPath: null,
-    applicationFolder: '/application',
-    platform: 'linux',
-    arch: 'x64',
-    env: {},
-    sidecarRoot: () => null,
-    storeRoot: () => options.storeRoot,
-    shellContract: 2,
-    productPointerUrl: () => '',
-    logPath: () => '/log',
-    ...changes,
+const OPTIONS = '--trust-file /trust.json --platform linux-x64 --install-root /install --shell-contract 2'
+const ECHO = `printf '{"status":"ok","told":"%s"}' "$*"`
+
+test('the updater is told everything it needs, and its answer comes back', async () => {
+  const { activate, check, stageAsync } = service(ECHO)
+  expect(await activate('abc')).toEqual({ status: 'ok', told: `${OPTIONS} product-activate --release-digest abc` })
+  const channel = `${OPTIONS} --channel-url https://updates/stable.json`
+  expect(await check()).toMatchObject({ told: `${channel} product-check` })
+  const stage = stageAsync({ expectedReleaseDigest: 'abc', progressFile: '/p' })
+  expect(await stage.completion).toMatchObject({
+    told: `${channel} product-stage --expected-release-digest abc --progress-file /p`,
   })
-
-test('the updater is told everything it needs, and its answer comes back', () => {
-  const updaterBinary = writeUpdater(`printf '{"status":"ok","told":"%s"}' "$*"`)
-  expect(createProductUpdateService({ ...options, updaterBinary }).commit('abc')).toEqual({
-    status: 'ok',
-    told: '--trust-file /trust.json --platform linux-x64 --install-root /install --shell-contract 2 product-commit --release-digest abc',
+  const baseline = { ...updater(ECHO), baselineRoot: '/baseline' }
+  expect(await importProductBaseline(baseline)).toMatchObject({
+    told: `${OPTIONS} product-import-baseline --baseline-root /baseline`,
   })
 })
 
 test.each([
   {
-    script: `echo '{"status":"failed","user_message":"No space","code":"disk"}'`,
-    message: 'No space',
-    updaterCode: 'disk',
+    script: `echo '{"user_message":"No space","code":"disk","error_code":" 1013 ","context":{"a":1}}'; exit 1`,
+    error: { message: 'No space', updaterCode: 'disk', code: 1013, context: { a: 1 }, exitStatus: 1 },
   },
-  { script: 'echo broken >&2; exit 3', message: 'broken', exitStatus: 3 },
-  { script: 'echo nonsense', message: 'Product updater product-rollback failed' },
-])('a run that ends with "$message" is an error', ({ script, ...error }) => {
-  const service = createProductUpdateService({ ...options, updaterBinary: writeUpdater(script) })
-  expect(service.rollback).toThrow(expect.objectContaining(error))
+  {
+    script: `echo '{"status":"error","message":"Busy","error_code":1.5}'`,
+    error: { message: 'Busy', code: null, exitStatus: 0 },
+  },
+  {
+    script: 'echo " broken " >&2; exit 3',
+    error: { message: 'broken', updaterCode: '', code: null, domain: 'system', context: {}, exitStatus: 3 },
+  },
+  { script: 'true', error: { message: 'Product updater product-rollback returned invalid JSON' } },
+  {
+    script: `echo '{"status":"ok"}'; kill -9 $$`,
+    error: { message: 'Product updater product-rollback failed', exitStatus: null },
+  },
+])('a run that ends with "$error.message" is an error', async ({ script, error }) => {
+  await expect(service(script).rollback()).rejects.toMatchObject(error)
 })
 
-test('a start forgets the runtimes that neither the active nor the previous release uses', async () => {
-  const updater = writeUpdater(`echo '{"status":"ok"}'`)
-  const installRoot = dirname(updater)
-  const write = (path: string, content: unknown = '') => {
-    mkdirSync(dirname(join(installRoot, path)), { recursive: true })
-    writeFileSync(join(installRoot, path), JSON.stringify(content))
-  }
-  const digest = (digit: string) => digit.repeat(64)
-  const payload = (digit: string) => ({ sha256: digest(digit) })
-  for (const [release, runtime] of [
-    ['a', 'c'],
-    ['b', 'd'],
-  ] as const) {
-    write(`product-store/releases/${digest(release)}/release.json`, {
-      schema: 3,
-      payloads: { frontend: payload('1'), backend: payload('2'), runtime: payload(runtime) },
-    })
-  }
-  write(`product-store/blobs/${digest('1')}/expanded/frontend/index.html`)
-  write(`product-store/blobs/${digest('2')}/expanded/backend/__init__.py`)
-  const marker = (digit: string) => `product-runtime-${digest(digit)}.prepared.json`
-  for (const digit of 'cde') write(`state/${marker(digit)}`)
-
-  const update = createUpdate({
-    packaged: true,
-    env: { WEBUI_PRODUCT_UPDATER: updater, WEBUI_PRODUCT_BASELINE_ROOT: installRoot },
-    sidecarRoot: () => installRoot,
-    storeRoot: () => join(installRoot, 'product-store'),
-  })
-  const state = { schema: 2, active_release: digest('a') }
-  write('product-store/state.json', { ...state, previous_release: digest('b') })
-  await update.reconcileStoreBeforeStartup()
-  expect(readdirSync(join(installRoot, 'state'))).toEqual([marker('c'), marker('d')])
-
-  write('product-store/state.json', { ...state, previous_release: digest('9') })
-  await update.reconcileStoreBeforeStartup()
-  expect(readdirSync(join(installRoot, 'state'))).toEqual([marker('c')])
+test('an updater that is missing is told from one that fails', async () => {
+  const missing = createProductUpdateService({ ...updater(''), updaterBinary: '/missing/updater' })
+  const error = { message: 'Product updater product-status failed', spawnErrno: 'ENOENT', exitStatus: null }
+  await expect(missing.status()).rejects.toMatchObject(error)
 })
 
-test.each([
-  { what: 'a healthy updater', script: `echo '{"status":"ok"}'`, verdict: 'ok' },
-  { what: 'no updater', script: null, verdict: 'binary_missing' },
-  { what: 'an updater that may not run', script: '', mode: 0o644, verdict: 'binary_blocked' },
-  { what: 'an updater that is stopped at once', script: 'exit 1', verdict: 'binary_blocked' },
-  { what: 'an updater with a complaint', script: `echo '{"code":"state"}'; exit 1`, verdict: 'state_error' },
-])('the self-check finds $what: $verdict', ({ script, mode = 0o755, verdict }) => {
-  const updater = script === null ? '/missing/updater' : writeUpdater(script)
-  if (script !== null) chmodSync(updater, mode)
-  const update = createUpdate({ env: { WEBUI_PRODUCT_UPDATER: updater, WEBUI_PRODUCT_TRUST_FILE: '/trust.json' } })
-  expect(update.diagnoseProductRecovery()).toMatchObject({ packaged: false, updaterPath: updater, verdict })
-  expect(update.getProductUpdateStatus()).toMatchObject({ status: 'unavailable', available: false })
+test('without a channel nothing is asked of it, and the rest still works', async () => {
+  const { check, status, stageAsync } = service(ECHO, '')
+  await expect(check()).rejects.toThrow('Product Update channel URL is unavailable')
+  expect(() => stageAsync({})).toThrow('Product Update channel URL is unavailable')
+  expect(await status()).toMatchObject({ status: 'ok' })
+})
+
+test('an updater that does not know the shell contract is asked once more without it', async () => {
+  const old = service(`
+case "$*" in *--shell-contract*) echo "error: Unexpected argument '--shell-contract' found" >&2; exit 2;; esac
+${ECHO}`)
+  const told = '--trust-file /trust.json --platform linux-x64 --install-root /install product-status'
+  expect(await old.status()).toMatchObject({ told })
 })

@@ -61,8 +61,8 @@ export function createShutdownChain(dependencies: Dependencies) {
 
     /** While it is set, nothing starts a backend, and the window forgives failed loads. */
     isQuitting: () => quitting,
-    setQuitting(value: boolean) {
-      quitting = value
+    markQuitting() {
+      quitting = true
     },
 
     handleBeforeQuit(event: Preventable) {

@@ -20,16 +20,8 @@ export function createSidecarPayload({
   env = process.env,
   log,
 }: Dependencies) {
-  function resolvePackagedSidecarPath(): string | null {
-    const override = env.WEBUI_DESKTOP_SIDECAR_ROOT?.trim()
-    if (override) {
-      const path = resolve(override)
-      if (existsSync(path)) {
-        log(`using sidecar override root ${path}`)
-        return path
-      }
-      log(`sidecar override root missing: ${path}`)
-    }
+  /** The payload that came with the packaged application, whatever the environment names instead. */
+  function embeddedPackagedSidecarRoot(): string | null {
     if (!packaged || !resourcesPath) return null
     for (const name of platform === 'win32' ? [platform, 'windows'] : [platform]) {
       const path = join(resourcesPath, 'desktop-sidecar', name)
@@ -42,6 +34,19 @@ export function createSidecarPayload({
     return null
   }
 
+  function resolvePackagedSidecarPath(): string | null {
+    const override = env.WEBUI_DESKTOP_SIDECAR_ROOT?.trim()
+    if (override) {
+      const path = resolve(override)
+      if (existsSync(path)) {
+        log(`using sidecar override root ${path}`)
+        return path
+      }
+      log(`sidecar override root missing: ${path}`)
+    }
+    return embeddedPackagedSidecarRoot()
+  }
+
   function developmentSidecarRoot(): string | null {
     if (packaged) return null
     const path = join(applicationFolder, 'vendor', 'desktop-sidecar', platform === 'win32' ? 'windows' : platform)
@@ -49,9 +54,12 @@ export function createSidecarPayload({
   }
 
   return {
+    embeddedPackagedSidecarRoot,
     resolvePackagedSidecarPath,
     developmentSidecarRoot,
     /** Also finds the files of a development run that are of no use for starting a backend. */
     productSidecarRoot: () => resolvePackagedSidecarPath() ?? developmentSidecarRoot(),
   }
 }
+
+export type SidecarPayload = ReturnType<typeof createSidecarPayload>

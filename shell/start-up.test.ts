@@ -1,112 +1,11 @@
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
-import { generate } from 'selfsigned'
-import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
-import { createApplication } from './application'
-import { createFakeRuntime, FakeWindow } from './desktop-runtime/fake-runtime'
-import { isProcessAlive, probePort } from './port-ownership'
-import { createStartUp } from './start-up'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { FakeWindow } from './desktop-runtime/fake-runtime'
+import { isProcessAlive } from './port-ownership'
+import { isReady, type StartedShell, startShell } from './started-shell.fixture'
 
-/** Plays the runtime and the backend in one process, which notes that it was started. */
-const BACKEND = `#!/usr/bin/env node
-const { appendFileSync, readFileSync } = require('node:fs')
-const { createServer } = require('node:https')
-const { BACKEND_FOLDER: folder, BACKEND_DELAY_MS = '0', WEBUI_BACKEND_PORT } = process.env
-if (process.argv[2] !== '-m') process.exit(0)
-appendFileSync(folder + '/started', process.pid + '\\n')
-process.on('SIGTERM', () => {
-  appendFileSync(folder + '/signalled', process.pid + '\\n')
-  process.exit(0)
-})
-const [key, cert] = ['key.pem', 'cert.pem'].map((name) => readFileSync(folder + '/' + name))
-setTimeout(() => {
-  createServer({ key, cert }, (request, response) => response.end('{}')).listen(Number(WEBUI_BACKEND_PORT), '127.0.0.1')
-}, Number(BACKEND_DELAY_MS))
-`
-
-let certificate: { private: string; cert: string }
-beforeAll(async () => {
-  certificate = await generate([{ name: 'commonName', value: 'localhost' }], { keyType: 'ec' })
-})
-
-const cleanUps: (() => unknown)[] = []
-afterEach(async () => {
-  for (const cleanUp of cleanUps.splice(0).reverse()) await cleanUp()
-})
-
-async function startShell({
-  knobs = {},
-  packaged = false,
-  prepare = () => {},
-}: {
-  knobs?: NodeJS.ProcessEnv
-  packaged?: boolean
-  prepare?: (localRoot: string) => void
-} = {}) {
-  const folder = mkdtempSync(join(tmpdir(), 'shell-'))
-  cleanUps.push(() => rmSync(folder, { recursive: true, force: true }))
-  const python = join(folder, 'runtime/bin/python')
-  const payload = join(folder, 'payload')
-  for (const path of ['runtime/bin', 'payload/backend', 'application'])
-    mkdirSync(join(folder, path), { recursive: true })
-  writeFileSync(join(folder, 'application/package.json'), '{ "version": "1.2.3", "shellContract": 2 }')
-  writeFileSync(join(folder, 'key.pem'), certificate.private)
-  writeFileSync(join(folder, 'cert.pem'), certificate.cert)
-  writeFileSync(python, BACKEND)
-  chmodSync(python, 0o755)
-
-  const localRoot = join(folder, 'local', 'Vantorel Robotics')
-  prepare(localRoot)
-  const env: NodeJS.ProcessEnv = {
-    PATH: process.env.PATH,
-    XDG_DATA_HOME: join(folder, 'local'),
-    WEBUI_DESKTOP_RUNTIME_PYTHON: python,
-    WEBUI_DESKTOP_BACKEND_REPO_ROOT: payload,
-    WEBUI_DESKTOP_BACKEND_PORT: String(await probePort('127.0.0.1', 0)),
-    WEBUI_EDGE_AGENT_DISABLE: '1',
-    BACKEND_FOLDER: folder,
-    ...knobs,
-  }
-  const runtime = createFakeRuntime({ packaged, resourcesPath: folder, folders: { appData: join(folder, 'roaming') } })
-  const application = createApplication({
-    runtime,
-    applicationFolder: join(folder, 'application'),
-    scriptsFolder: import.meta.dirname,
-    env,
-  })
-  const pidsIn = (name: string) => {
-    try {
-      return readFileSync(join(folder, name), 'utf8').trim().split('\n').map(Number)
-    } catch {
-      return []
-    }
-  }
-  const backends = () => pidsIn('started')
-  cleanUps.push(() => {
-    for (const pid of backends().filter(isProcessAlive)) process.kill(pid, 'SIGKILL')
-  })
-  const startUp = createStartUp(application)
-  return {
-    runtime,
-    application,
-    startUp,
-    shown: startUp.run(),
-    backends,
-    signalled: () => pidsIn('signalled'),
-    window: () => runtime.windows()[0] as FakeWindow,
-    log: () => readFileSync(join(localRoot, 'logs/electron-main.log'), 'utf8'),
-    hasEnded: () => vi.waitFor(() => expect(runtime.record.exitCode).toBe(0), 12_000),
-  }
-}
-
-type Shell = Awaited<ReturnType<typeof startShell>>
-const isReady = ({ application }: Shell) =>
-  vi.waitFor(
-    () => expect(application.status.rendererBackendStatus()).toMatchObject({ ready: true, managed: true }),
-    10_000,
-  )
-const isSpawned = ({ backends }: Shell) => vi.waitFor(() => expect(backends()).toHaveLength(1), 5000)
+const isSpawned = ({ backends }: StartedShell) => vi.waitFor(() => expect(backends()).toHaveLength(1), 5000)
 
 test('the window shows the start-up page, then the product, and the backend comes up behind it', async () => {
   const shell = await startShell()
@@ -125,13 +24,13 @@ test('the window shows the start-up page, then the product, and the backend come
 })
 
 describe('leaving', () => {
-  const restart = (shell: Shell) => {
+  const restart = (shell: StartedShell) => {
     const [pid] = shell.backends()
     process.kill(pid!, 'SIGKILL')
     return vi.waitFor(() => expect(shell.application.status.record.phase).toBe('backend-exited'), 5000)
   }
 
-  test.each<{ moment: string; knobs?: NodeJS.ProcessEnv; reach: (shell: Shell) => Promise<unknown> }>([
+  test.each<{ moment: string; knobs?: NodeJS.ProcessEnv; reach: (shell: StartedShell) => Promise<unknown> }>([
     { moment: 'before the page is shown', reach: async () => {} },
     { moment: 'as the backend is about to start', reach: ({ shown }) => shown },
     { moment: 'while the backend is starting', knobs: { BACKEND_DELAY_MS: '60000' }, reach: isSpawned },
@@ -186,7 +85,7 @@ test('a page that loads only later finds a backend that can be started', async (
     this.loadFailure = target.value.endsWith('index.html') ? missing : null
     return load.call(this, target)
   })
-  cleanUps.push(() => loading.mockRestore())
+  onTestFinished(() => loading.mockRestore())
   const shell = await startShell()
   await shell.shown
   expect(shell.window().loads.at(-1)?.value).toContain('recovery.html')

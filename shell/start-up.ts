@@ -4,6 +4,7 @@ import { backendFetch } from './backend-http'
 import { classifyBackendStartupError } from './backend-startup-error'
 import type { BackendStartResult } from './backend-startup-status'
 import { failureText, type StartupProgress } from './main-window'
+import { bridgeWindowsInstallerRelaunch } from './platform-installers'
 
 const STAGES = {
   startupCheck: {
@@ -123,9 +124,17 @@ export function createStartUp(application: Application) {
     application.mainLog.openPersistentLog(layout().logsRoot)
     log('shell ready')
     edgeAgent.startWatchdog()
-    if (await application.desktopUpdate.bridgeWindowsInstallerRelaunch(runtime.quit)) return
+    const handedOver = await bridgeWindowsInstallerRelaunch({
+      relaunch: runtime.relaunch,
+      quit() {
+        shutdown.markQuitting()
+        runtime.quit()
+      },
+      log: (message) => log(`desktop-update: ${message}`),
+    })
+    if (handedOver) return
     if (!(await dataLocation.prepareAtStartup())) return
-    application.desktopUpdate.consumeUpgradeMarker()
+    application.desktopUpdate.consumeDesktopUpdateMarkerAtStartup()
     env.WEBUI_BACKEND_BASE_URL = backend.sidecarBaseUrl
     status.replaceBackendStartupStatus({
       ready: false,
@@ -141,6 +150,7 @@ export function createStartUp(application: Application) {
     const window = await mainWindow.open({ deferFrontendLoad: true })
     await mainWindow.showStartupPage(window, STAGES.startupCheck)
     const prepared = await prepareProductStore()
+    if (shutdown.isQuitting()) return
     application.analytics.initializeAnalytics()
     if (!prepared) {
       await mainWindow.loadFrontend(window)

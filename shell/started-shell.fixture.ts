@@ -1,0 +1,110 @@
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { generate } from 'selfsigned'
+import { expect, onTestFinished, vi } from 'vitest'
+import { createApplication } from './application'
+import { createFakeRuntime, type FakeWindow } from './desktop-runtime/fake-runtime'
+import { isProcessAlive, probePort } from './port-ownership'
+import { createStartUp } from './start-up'
+
+/** Plays the runtime and the backend in one process, which notes that it was started. */
+export const BACKEND = `#!/usr/bin/env node
+const { appendFileSync, readFileSync } = require('node:fs')
+const { createServer } = require('node:https')
+const { BACKEND_FOLDER: folder, BACKEND_DELAY_MS = '0', WEBUI_BACKEND_PORT } = process.env
+if (process.argv[2] !== '-m') process.exit(0)
+appendFileSync(folder + '/started', process.pid + '\\n')
+process.on('SIGTERM', () => {
+  appendFileSync(folder + '/signalled', process.pid + '\\n')
+  process.exit(0)
+})
+const [key, cert] = ['key.pem', 'cert.pem'].map((name) => readFileSync(folder + '/' + name))
+setTimeout(() => {
+  createServer({ key, cert }, (request, response) => response.end('{}')).listen(Number(WEBUI_BACKEND_PORT), '127.0.0.1')
+}, Number(BACKEND_DELAY_MS))
+`
+
+const certificate = generate([{ name: 'commonName', value: 'localhost' }], { keyType: 'ec' })
+
+/** Gone when the test ends. */
+export function temporaryFolder() {
+  const folder = mkdtempSync(join(tmpdir(), 'shell-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  return folder
+}
+
+/** The whole shell around a fake window and real processes. A folder that is handed in has been used by an earlier start. */
+export async function startShell({
+  folder = temporaryFolder(),
+  knobs = {},
+  packaged = false,
+  prepare = () => {},
+}: {
+  folder?: string
+  knobs?: NodeJS.ProcessEnv
+  packaged?: boolean
+  prepare?: (localRoot: string) => void
+} = {}) {
+  const python = join(folder, 'runtime/bin/python')
+  const payload = join(folder, 'payload')
+  for (const path of ['runtime/bin', 'payload/backend', 'application'])
+    mkdirSync(join(folder, path), { recursive: true })
+  writeFileSync(join(folder, 'application/package.json'), '{ "version": "1.2.3", "shellContract": 2 }')
+  const { private: key, cert } = await certificate
+  writeFileSync(join(folder, 'key.pem'), key)
+  writeFileSync(join(folder, 'cert.pem'), cert)
+  writeFileSync(python, BACKEND)
+  chmodSync(python, 0o755)
+
+  const localRoot = join(folder, 'local', 'Vantorel Robotics')
+  prepare(localRoot)
+  const env: NodeJS.ProcessEnv = {
+    PATH: process.env.PATH,
+    XDG_DATA_HOME: join(folder, 'local'),
+    WEBUI_DESKTOP_RUNTIME_PYTHON: python,
+    WEBUI_DESKTOP_BACKEND_REPO_ROOT: payload,
+    WEBUI_DESKTOP_BACKEND_PORT: String(await probePort('127.0.0.1', 0)),
+    WEBUI_EDGE_AGENT_DISABLE: '1',
+    BACKEND_FOLDER: folder,
+    ...knobs,
+  }
+  const runtime = createFakeRuntime({ packaged, resourcesPath: folder, folders: { appData: join(folder, 'roaming') } })
+  const application = createApplication({
+    runtime,
+    applicationFolder: join(folder, 'application'),
+    scriptsFolder: import.meta.dirname,
+    env,
+  })
+  const pidsIn = (name: string) => {
+    try {
+      return readFileSync(join(folder, name), 'utf8').trim().split('\n').map(Number)
+    } catch {
+      return []
+    }
+  }
+  const backends = () => pidsIn('started')
+  onTestFinished(() => {
+    for (const pid of backends().filter(isProcessAlive)) process.kill(pid, 'SIGKILL')
+  })
+  const startUp = createStartUp(application)
+  return {
+    runtime,
+    application,
+    startUp,
+    shown: startUp.run(),
+    backends,
+    signalled: () => pidsIn('signalled'),
+    window: () => runtime.windows()[0] as FakeWindow,
+    log: () => readFileSync(join(localRoot, 'logs/electron-main.log'), 'utf8'),
+    hasEnded: () => vi.waitFor(() => expect(runtime.record.exitCode).toBe(0), 12_000),
+  }
+}
+
+export type StartedShell = Awaited<ReturnType<typeof startShell>>
+
+export const isReady = ({ application }: StartedShell) =>
+  vi.waitFor(
+    () => expect(application.status.rendererBackendStatus()).toMatchObject({ ready: true, managed: true }),
+    10_000,
+  )
