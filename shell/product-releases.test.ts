@@ -17,6 +17,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { JsonRecord } from '../contract/webui'
 import { isProcessAlive } from './port-ownership'
 import { BACKEND, isReady, type StartedShell, startShell, temporaryFolder } from './started-shell.fixture'
+import { writeProgram } from './updater-program.fixture'
 
 // Each of these starts the application several times.
 vi.setConfig({ testTimeout: 60_000 })
@@ -207,4 +208,20 @@ test('nothing that was tampered with reaches the store', async () => {
   })
   expect(readdirSync(store('releases'))).toEqual([first])
   await quit(shell)
+})
+
+test('a quit ends the updater that a start is waiting for', async () => {
+  const folder = temporaryFolder()
+  for (const path of ['desktop-sidecar/linux', 'product-baseline/linux-x64'])
+    mkdirSync(join(folder, path), { recursive: true })
+  const shell = await startShell({
+    folder,
+    packaged: true,
+    knobs: { WEBUI_PRODUCT_UPDATER: writeProgram(`echo $$ >> '${folder}/started'; exec sleep 60`) },
+  })
+  await vi.waitFor(() => expect(shell.backends()).toHaveLength(1), 5000)
+  await quit(shell)
+  await shell.shown
+  expect(shell.backends().filter(isProcessAlive)).toEqual([])
+  expect(shell.runtime.record.errorBoxes).toEqual([])
 })
