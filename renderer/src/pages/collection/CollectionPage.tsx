@@ -1,4 +1,43 @@
-import { NotAvailableYet } from '../../shared/NotAvailableYet'
+import { Circle } from 'lucide-react'
+import { type ReactNode, useEffect, useSyncExternalStore } from 'react'
+import { requestAppNavigation } from '../../shared/activeTaskNavigation'
+import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/analytics'
+import { api } from '../../shared/api'
+import { Button } from '../../shared/Button'
+import { DampedHoldReleaseDialog } from '../../shared/DampedHoldReleaseDialog'
+import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/debugAdvanced'
+import { trackDeviceSetupFunnelSuccess } from '../../shared/deviceSetupFunnel'
+import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useIdleCameraPreviewRelease } from '../../shared/hooks/useIdleCameraPreviewRelease'
+import { useResource } from '../../shared/hooks/useResource'
+import { useT } from '../../shared/i18n'
+import { OperationStartupStatus } from '../../shared/OperationStartupStatus'
+import { asRecord, firstPresent, type ProjectRecord, projectPurpose, str } from '../../shared/project'
+import { projectRecordId } from '../../shared/projectList'
+import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
+import { StopButton } from '../../shared/StopButton'
+import { pushToast, useActionToastFeedback } from '../../shared/toast'
+import { hasResourceWarning } from '../../shared/tolerant'
+import { AdvancedSettings } from './AdvancedSettings'
+import { CollectionPreviewSection } from './CollectionPreviewSection'
+import { loadCollectionPageData } from './collectionPageData'
+import { collectionPreviewsEnabled, firstOptionalNumber } from './collectionRecords'
+import { collectionPreviewCameras } from './previewCameras'
+import { RecordingForm } from './RecordingForm'
+import { RecordingStage } from './RecordingStage'
+import { find } from './recordingNews'
+import {
+  buildCollectionRecordingStartPolicy,
+  collectionRecordingStartGate,
+  collectionSetupReadiness,
+} from './recordingPlan'
+import { useCollectionSettings } from './useCollectionSettings'
+import { useHeldScreen } from './useHeldScreen'
+import { useRecordingDraft } from './useRecordingDraft'
+import { useRecordingKeys } from './useRecordingKeys'
+import { robotAnalyticsParams, useRecordingOutcome } from './useRecordingOutcome'
+import { useRecordingWork } from './useRecordingWork'
+import '../../styles/collection.css'
 
 export interface CollectionPageProps {
   /** Leaves the recording screen for the list of datasets. */
@@ -7,6 +46,221 @@ export interface CollectionPageProps {
   onDatasetBuilt: () => void
 }
 
-export function CollectionPage(_props: CollectionPageProps) {
-  return <NotAvailableYet title="nav.data" />
+/** Records demonstrations into a new dataset. */
+export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) {
+  const t = useT()
+  const action = useAsyncAction()
+  const work = useRecordingWork(action)
+  const { state, activeId, starting } = work
+  const known = state.recordings !== null
+  const recording = activeId !== ''
+
+  const { data, error, reload } = useResource(
+    // What the screen needs depends on whether a recording runs.
+    async () => (known ? loadCollectionPageData(recording) : null),
+    [known],
+  )
+  const settings = useCollectionSettings({ action, data, reload, recordingActive: recording })
+  const { setup } = settings
+  const { draft, touched, edit, clearDatasetName } = useRecordingDraft()
+  const expert = useSyncExternalStore(subscribeToExpertSwitch, advancedSettingsVisible)
+
+  const handingOver = useRecordingOutcome({
+    work,
+    setup,
+    onDatasetBuilt,
+    onEnded(dataSaved) {
+      // It would now name the dataset that was just made.
+      if (dataSaved) clearDatasetName()
+      void reload({ silent: true })
+    },
+  })
+  const finalizing = work.stopping && !recording && !starting
+  const previewsEnabled = collectionPreviewsEnabled(setup)
+  useIdleCameraPreviewRelease(
+    data !== null && previewsEnabled && !recording && !starting && !handingOver && !finalizing,
+  )
+  useHeldScreen(work)
+  useRecordingKeys(work)
+  useSetupFunnel(setup)
+  useActionToastFeedback(action.errorNotice, action.message, { key: 'collection:action' })
+  const warning = data?.warnings[0]?.message
+  useEffect(() => {
+    if (warning) pushToast(warning, 'warning', { key: 'collection:warning' })
+  }, [warning])
+
+  if (!known) {
+    return <ScreenPlaceholder title={t('collection.title')} error={state.failure?.message ?? ''} onRetry={work.look} />
+  }
+  if (!recording && (handingOver || finalizing)) {
+    return (
+      <div className="collection">
+        <OperationStartupStatus
+          title={t(handingOver ? 'collection.handoff.title' : 'collection.finalizing.title')}
+          description={t(handingOver ? 'collection.handoff.description' : 'collection.finalizing.description')}
+        />
+        <CollectionFooter>
+          {handingOver && (
+            <Button variant="primary" onClick={onDatasetBuilt}>
+              {t('collection.footer.next')}
+            </Button>
+          )}
+        </CollectionFooter>
+      </div>
+    )
+  }
+  if (!recording && !starting && !data?.plan) {
+    return <ScreenPlaceholder title={t('collection.title')} error={error} onRetry={reload} />
+  }
+
+  const startHintId = 'collection-start-hint'
+  const fps = firstOptionalNumber(setup, 'fps', 'datasetFps') ?? firstOptionalNumber(state.recordings?.[0] ?? {}, 'fps')
+  const policy = buildCollectionRecordingStartPolicy(draft, data?.plan?.datasets ?? [])
+  const readiness = collectionSetupReadiness(data?.setup ?? {}, hasResourceWarning(data?.warnings, 'setup'))
+  const samplingReady = settings.samplingStatus === 'ready'
+  const startHint = collectionRecordingStartGate({
+    busy: action.busy,
+    setupReady: readiness === 'ready',
+    samplingReady,
+    policy,
+  })
+
+  async function start() {
+    const { request } = policy
+    if (startHint || !request) return
+    const result = await work.startRecording(request)
+    const params = {
+      ...robotAnalyticsParams(setup),
+      episode_duration_s: request.episode_duration_s,
+      rest_duration_s: request.rest_duration_s,
+      success: result.ok,
+    }
+    if (!result.ok) {
+      trackAnalyticsEvent('data_collect_fail', { ...params, ...analyticsErrorParams(result.error) })
+      return
+    }
+    trackAnalyticsEvent('data_collect_start', {
+      ...params,
+      recording_id: result.recordingId,
+      dataset_name: request.dataset_name,
+      planned_episode_count: request.num_episodes,
+      dataset_fps: fps ?? undefined,
+    })
+  }
+
+  return (
+    <div className="collection">
+      <h1 className="visually-hidden">{t('collection.title')}</h1>
+      <div className="collection__columns">
+        {recording ? (
+          <RecordingStage work={work} />
+        ) : starting ? (
+          <section className="recording">
+            <div className="recording__bar">
+              <StopButton label={t('collection.stop')} stopping={work.stopping} onStop={work.stop} />
+            </div>
+            <OperationStartupStatus title={t('collection.startup.title')} description={t('collection.startup.body')} />
+          </section>
+        ) : (
+          <RecordingForm
+            draft={draft}
+            touched={touched}
+            policy={policy}
+            disabled={action.busy}
+            setupProblem={readiness === 'ready' ? '' : t(READINESS_TEXTS[readiness])}
+            onChange={edit}
+            onOpenDevice={() => requestAppNavigation('#/device')}
+          >
+            <AdvancedSettings
+              settings={settings}
+              fps={fps}
+              rsMotion={data?.plan?.rsMotion ?? {}}
+              busy={action.busy}
+              expert={expert}
+            />
+          </RecordingForm>
+        )}
+        {data && (
+          <CollectionPreviewSection
+            cameras={collectionPreviewCameras({ setup, recordingId: activeId, starting }, t)}
+            enabled={previewsEnabled}
+            switchTitle={t(
+              recording
+                ? 'collection.preview.toggleActiveLocked'
+                : samplingReady
+                  ? 'collection.preview.toggleEnabled'
+                  : 'collection.preview.toggleMigrationLocked',
+            )}
+            switchDisabled={action.busy || recording || !samplingReady}
+            onEnabledChange={settings.changePreviewEnabled}
+            error={recording ? action.errorNotice : null}
+            warning={recordingWarning(state.active ?? find(state.recordings ?? [], work.startedId))}
+          />
+        )}
+      </div>
+      {!recording && !starting && (
+        <CollectionFooter onBack={onBack}>
+          {startHint && (
+            <p id={startHintId} role="status">
+              {t(startHint)}
+            </p>
+          )}
+          <Button
+            variant="primary"
+            icon={<Circle aria-hidden />}
+            disabled={startHint !== null}
+            aria-describedby={startHint ? startHintId : undefined}
+            onClick={start}
+          >
+            {t('collection.start')}
+          </Button>
+        </CollectionFooter>
+      )}
+      {work.held && (
+        <DampedHoldReleaseDialog
+          title={t('collection.dampedHold.title')}
+          body={t('collection.dampedHold.body')}
+          confirmLabel={t('collection.dampedHold.confirm')}
+          busy={work.releasing}
+          onConfirm={work.confirmRelease}
+        />
+      )}
+    </div>
+  )
+}
+
+const READINESS_TEXTS = {
+  setup_missing: 'collection.readiness.setupMissing',
+  setup_unavailable: 'collection.readiness.checkUnavailable',
+} as const
+
+/** Always at the lower edge, so that the next step is always in the same place. */
+function CollectionFooter({ onBack, children }: { onBack?: () => void; children: ReactNode }) {
+  const t = useT()
+  return (
+    <footer className="collection-footer">
+      <Button variant="secondary" disabled={!onBack} onClick={onBack}>
+        {t('common.back')}
+      </Button>
+      <div>{children}</div>
+    </footer>
+  )
+}
+
+function recordingWarning(recording: ProjectRecord | null): string {
+  return str(firstPresent(recording ?? {}, 'warning', 'stop_warning', 'stopWarning'), '')
+}
+
+function subscribeToExpertSwitch(notify: () => void) {
+  window.addEventListener(DEBUG_ADVANCED_CHANGED_EVENT, notify)
+  return () => window.removeEventListener(DEBUG_ADVANCED_CHANGED_EVENT, notify)
+}
+
+function useSetupFunnel(setup: ProjectRecord) {
+  const { data: project } = useResource(api.getActiveProject, [])
+  useEffect(() => {
+    if (!project || Object.keys(setup).length === 0) return
+    const record = asRecord(project)
+    trackDeviceSetupFunnelSuccess(projectRecordId(record), setup, { projectType: projectPurpose(record) })
+  }, [project, setup])
 }

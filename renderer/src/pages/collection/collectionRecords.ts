@@ -23,8 +23,10 @@ export function collectionListItems(
   return (lists.find(Array.isArray) ?? []).map(asRecord)
 }
 
+type CameraKey = Extract<TranslationKey, `collection.preview.${'side' | 'gripper' | 'secondary'}`>
+
 /** The setup's second camera. */
-export function collectionSecondaryPreview(setup: ProjectRecord): { enabled: boolean; labelKey: TranslationKey } {
+export function collectionSecondaryPreview(setup: ProjectRecord): { enabled: boolean; labelKey: CameraKey } {
   const text = (...names: string[]) => str(firstPresent(setup, ...names), '').toLowerCase()
   if (text('camera_setup_mode', 'cameraSetupMode') !== 'front_side') {
     return { enabled: false, labelKey: 'collection.preview.secondary' }

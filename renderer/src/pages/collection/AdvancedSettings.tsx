@@ -1,0 +1,178 @@
+import { useId } from 'react'
+import { Button } from '../../shared/Button'
+import { collectionDatasetFpsOptions, collectionRsSamplingLocked } from '../../shared/collectionSampling'
+import { isK330RsFollower } from '../../shared/device/profiles'
+import { useT } from '../../shared/i18n'
+import { ProductField } from '../../shared/layout'
+import { firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { RS_MIT_KP_JOINTS, rsMotionCapSelectValue } from '../../shared/rsMotion'
+import {
+  type CollectionRecordingEncoderSettings,
+  collectionRecordingEncoderSettings,
+  ENCODER_BUFFERS,
+  ENCODER_THREADS,
+} from './collectionSettings'
+import type { CollectionSettings } from './useCollectionSettings'
+
+interface AdvancedSettingsProps {
+  settings: CollectionSettings
+  /** The present rate. */
+  fps: number | null
+  rsMotion: ProjectRecord
+  busy: boolean
+  /** The hidden switch for options that only a developer needs. */
+  expert: boolean
+}
+
+export function AdvancedSettings({ settings, fps, rsMotion, busy, expert }: AdvancedSettingsProps) {
+  const t = useT()
+  const { setup, samplingStatus } = settings
+  const unsettled = samplingStatus === 'pending' || samplingStatus === 'saving'
+  const robotType = str(firstPresent(setup, 'robot_type', 'robotType'), '')
+  return (
+    <details className="collection-advanced">
+      <summary>{t('collection.form.advanced')}</summary>
+      <fieldset>
+        <legend>{t('collection.form.sampling')}</legend>
+        {collectionDatasetFpsOptions(setup).map((rate) => (
+          <Button
+            key={rate}
+            variant="secondary"
+            compact
+            aria-pressed={rate === fps}
+            disabled={
+              busy || unsettled || collectionRsSamplingLocked(setup) || (rate === fps && samplingStatus === 'ready')
+            }
+            onClick={() => settings.setDatasetFps(rate)}
+          >
+            {rate} FPS
+          </Button>
+        ))}
+      </fieldset>
+      {expert && (
+        <EncoderSettings
+          encoder={collectionRecordingEncoderSettings(setup)}
+          disabled={busy}
+          onChange={settings.changeRecordingEncoderSettings}
+        />
+      )}
+      {expert && isK330RsFollower(robotType) && (
+        <RsMotionControls settings={settings} rsMotion={rsMotion} disabled={busy} />
+      )}
+    </details>
+  )
+}
+
+interface EncoderSettingsProps {
+  encoder: CollectionRecordingEncoderSettings
+  disabled: boolean
+  onChange: (change: Partial<CollectionRecordingEncoderSettings>) => void
+}
+
+const CODECS = [
+  ['auto', 'collection.encoder.vcodec.auto'],
+  ['h264', 'collection.encoder.vcodec.softwareH264'],
+  ['h264_videotoolbox', 'collection.encoder.vcodec.hardwareH264'],
+  ['hevc', 'collection.encoder.vcodec.hevc'],
+] as const
+
+function EncoderSettings({ encoder, disabled, onChange }: EncoderSettingsProps) {
+  const t = useT()
+  const numbers = [
+    ['queueMaxsize', 'collection.encoder.queue', ENCODER_BUFFERS],
+    ['threads', 'collection.encoder.threads', ENCODER_THREADS],
+  ] as const
+  return (
+    <fieldset disabled={disabled}>
+      <legend>{t('collection.encoder.title')}</legend>
+      <ProductField label={t('collection.encoder.vcodec')}>
+        <select
+          value={encoder.vcodec}
+          onChange={({ currentTarget }) =>
+            onChange({ vcodec: currentTarget.value as CollectionRecordingEncoderSettings['vcodec'] })
+          }
+        >
+          {CODECS.map(([codec, label]) => (
+            <option key={codec} value={codec}>
+              {t(label)}
+            </option>
+          ))}
+        </select>
+      </ProductField>
+      {numbers.map(([setting, label, values]) => (
+        <ProductField key={setting} label={t(label)}>
+          <select
+            value={encoder[setting] ?? ''}
+            onChange={({ currentTarget: { value } }) => onChange({ [setting]: value === '' ? null : Number(value) })}
+          >
+            <option value="">{t('collection.encoder.auto')}</option>
+            {values.map((value) => (
+              <option key={value}>{value}</option>
+            ))}
+          </select>
+        </ProductField>
+      ))}
+    </fieldset>
+  )
+}
+
+interface RsMotionControlsProps {
+  settings: CollectionSettings
+  rsMotion: ProjectRecord
+  disabled: boolean
+}
+
+function RsMotionControls({ settings, rsMotion, disabled }: RsMotionControlsProps) {
+  const t = useT()
+  const kpHintId = useId()
+  const { rsMitKpDraft: draft, setRsMitKpDraft: setDraft } = settings
+  const gains = [
+    ...RS_MIT_KP_JOINTS.map((joint) => ({
+      name: t(`collection.rsMotion.joint.${joint}`),
+      value: draft.mitKp[joint],
+      change: (text: string) => setDraft({ ...draft, mitKp: { ...draft.mitKp, [joint]: text } }),
+    })),
+    {
+      name: t('collection.rsMotion.gripperMitKp'),
+      value: draft.gripperMitKp,
+      change: (text: string) => setDraft({ ...draft, gripperMitKp: text }),
+    },
+  ]
+  return (
+    <>
+      <fieldset disabled={disabled}>
+        <legend>{t('collection.rsMotion.title')}</legend>
+        <ProductField label={t('collection.rsMotion.cap')}>
+          <select
+            value={rsMotionCapSelectValue(rsMotion)}
+            onChange={({ currentTarget }) => settings.setRsMotionCap(currentTarget.value)}
+          >
+            <option value="default">{t('collection.rsMotion.default')}</option>
+            <option value="12">{t('collection.rsMotion.safe')}</option>
+            <option value="0">{t('collection.rsMotion.disabled')}</option>
+          </select>
+        </ProductField>
+        <small>{t('collection.rsMotion.hint')}</small>
+      </fieldset>
+      <fieldset disabled={disabled} aria-describedby={kpHintId}>
+        <legend>{t('collection.rsMotion.mitKpTitle')}</legend>
+        {gains.map(({ name, value, change }) => (
+          <ProductField key={name} label={name}>
+            <input
+              type="number"
+              min={0}
+              max={500}
+              step={0.1}
+              value={value}
+              onChange={({ currentTarget }) => change(currentTarget.value)}
+            />
+          </ProductField>
+        ))}
+        <small id={kpHintId}>{t('collection.rsMotion.mitKpHint')}</small>
+        <Button variant="secondary" compact onClick={settings.saveRsMitKp}>
+          {t('collection.rsMotion.saveMitKp')}
+        </Button>
+      </fieldset>
+    </>
+  )
+}

@@ -1,0 +1,59 @@
+import { Columns2, Rows2 } from 'lucide-react'
+import { useState } from 'react'
+import type { ErrorNoticeData } from '../../shared/api'
+import { IconButton } from '../../shared/Button'
+import { CameraPreviewGrid, type CameraPreviewItem } from '../../shared/CameraPreview'
+import { useT } from '../../shared/i18n'
+import { ErrorNotice, Notice } from '../../shared/layout'
+import { PanelCard } from '../../shared/PanelCard'
+
+interface CollectionPreviewSectionProps {
+  cameras: CameraPreviewItem[]
+  enabled: boolean
+  /** Why the previews cannot be switched now, or what the switch does. */
+  switchTitle: string
+  switchDisabled: boolean
+  onEnabledChange: (enabled: boolean) => void
+  error: ErrorNoticeData | null
+  warning: string
+}
+
+export function CollectionPreviewSection(props: CollectionPreviewSectionProps) {
+  const { cameras, enabled, switchTitle, switchDisabled, onEnabledChange, error, warning } = props
+  const t = useT()
+  const [layout, setLayout] = useState<'side-by-side' | 'stack'>('side-by-side')
+  const stacked = layout === 'stack'
+  const off = (
+    <>
+      <strong>{t('collection.preview.disabledTitle')}</strong>
+      <span>{t('collection.preview.disabledBody')}</span>
+    </>
+  )
+  return (
+    <PanelCard className="collection-preview">
+      <header className="collection-preview__head">
+        <h2>{t('collection.preview')}</h2>
+        <label className="collection-preview__switch" title={switchTitle}>
+          <input
+            type="checkbox"
+            checked={enabled}
+            disabled={switchDisabled}
+            onChange={({ currentTarget }) => onEnabledChange(currentTarget.checked)}
+          />
+          {t('collection.preview.toggleEnabled')}
+        </label>
+        <IconButton
+          icon={stacked ? <Columns2 aria-hidden /> : <Rows2 aria-hidden />}
+          label={t(stacked ? 'run.preview.layoutSideBySide' : 'run.preview.layoutStack')}
+          onClick={() => setLayout(stacked ? 'side-by-side' : 'stack')}
+        />
+      </header>
+      <CameraPreviewGrid
+        cameras={enabled ? cameras : cameras.map((camera) => ({ ...camera, placeholder: off }))}
+        layout={layout}
+      />
+      {error && <ErrorNotice error={error} />}
+      {warning && <Notice tone="warning">{warning}</Notice>}
+    </PanelCard>
+  )
+}

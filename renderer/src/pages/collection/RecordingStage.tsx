@@ -1,0 +1,161 @@
+import { FastForward, Keyboard, RotateCcw } from 'lucide-react'
+import { type MouseEvent, useEffect, useState } from 'react'
+import { Button } from '../../shared/Button'
+import { useT } from '../../shared/i18n'
+import { ErrorNotice } from '../../shared/layout'
+import { StopButton } from '../../shared/StopButton'
+import { buildActiveCollectionRecordingView } from './activeRecordingViewModel'
+import type { RecordingWork } from './useRecordingWork'
+
+const TICK_MS = 200
+/** How old the last word of the backend may be before what is shown no longer counts as the present. */
+const PRESENT_MS = 2500
+
+const TONES = new Map([
+  ['record', 'bad'],
+  ['rest', 'warn'],
+])
+
+/** A recording under way, for reading from across the cell. The stop comes first, so that it is always in one place. */
+export function RecordingStage({ work }: { work: RecordingWork }) {
+  const t = useT()
+  const now = useTime()
+  const { state, held, stopping, controlling, stop, control } = work
+  const view = buildActiveCollectionRecordingView(state.active ?? {}, now + state.clockAhead, t)
+  const { quality } = view
+  const unobserved = now - state.asOf > PRESENT_MS
+  const controls = [
+    {
+      name: 'advance',
+      offered: view.canAdvance,
+      icon: <FastForward aria-hidden />,
+      label: t('collection.next'),
+      keys: ['→', t('collection.key.space')],
+      hint: t('collection.stage.keyhint.skip'),
+    },
+    {
+      name: 'rerecord',
+      offered: view.canRerecord,
+      icon: <RotateCcw aria-hidden />,
+      label: t('collection.rerecord'),
+      keys: ['←'],
+      hint: t('collection.stage.keyhint.rerecord'),
+    },
+  ] as const
+  const offered = controls.filter((candidate) => candidate.offered)
+
+  return (
+    <section className="recording" data-stage={view.stage} data-near-end={view.nearEnd} data-unobserved={unobserved}>
+      <div className="recording__bar">
+        {!held && <StopButton label={t('collection.stop')} stopping={stopping} onStop={stop} />}
+        <strong
+          className="readout"
+          data-tone={unobserved ? 'neutral' : (TONES.get(view.stage) ?? 'neutral')}
+          role="status"
+        >
+          {view.statusLabel}
+        </strong>
+      </div>
+      {unobserved && (
+        <ErrorNotice
+          error={
+            state.failure ?? {
+              code: 1040,
+              message: t('errors.code.1040'),
+              debugMessage: '',
+              errorName: 'system.backend.request_timeout',
+            }
+          }
+        />
+      )}
+
+      <dl className="recording__figures">
+        <div>
+          <dt>{t('collection.stage.episode')}</dt>
+          <dd>
+            {view.episode} / {view.episodes}
+          </dd>
+        </div>
+        <div className="recording__countdown">
+          <dt>{t('collection.stage.remaining')}</dt>
+          <dd>{view.countdownVisible && !unobserved ? view.remaining : <span aria-hidden>•••</span>}</dd>
+        </div>
+      </dl>
+      {view.guidance && <p className="recording__guidance">{view.guidance}</p>}
+      {view.nextStep && <p className="recording__next">{view.nextStep}</p>}
+
+      {!held && (
+        <div className="recording__controls">
+          {offered.map(({ name, icon, label }) => (
+            <Button
+              key={name}
+              variant="secondary"
+              icon={icon}
+              disabled={controlling}
+              onMouseDown={keepFocus}
+              onClick={() => control(name)}
+            >
+              {label}
+            </Button>
+          ))}
+          <ul className="recording__keys" aria-label={t('collection.stage.keyhints')}>
+            <li aria-hidden>
+              <Keyboard />
+            </li>
+            {offered.map(({ name, keys, hint }) => (
+              <li key={name}>
+                {keys.map((key) => (
+                  <kbd key={key}>{key}</kbd>
+                ))}
+                {hint}
+              </li>
+            ))}
+            <li>
+              <kbd>Esc</kbd>
+              {t('collection.stage.keyhint.finish')}
+            </li>
+          </ul>
+        </div>
+      )}
+
+      <section className="recording__quality" aria-label={t('collection.quality.details')}>
+        <span className="status-badge" data-tone={quality.tone}>
+          {quality.label}
+        </span>
+        <dl>
+          <div>
+            <dt>{t('collection.stage.frames')}</dt>
+            <dd>{quality.frames}</dd>
+          </div>
+          <div>
+            <dt>FPS</dt>
+            <dd>
+              {quality.actualFps} / {quality.targetFps}
+            </dd>
+          </div>
+          <div>
+            <dt>{t('collection.quality.drop')}</dt>
+            <dd>{quality.drop}</dd>
+          </div>
+          <div>
+            <dt>{t('collection.quality.latency')}</dt>
+            <dd>{quality.latency}</dd>
+          </div>
+        </dl>
+      </section>
+    </section>
+  )
+}
+
+/** A button with the focus takes the keys for itself, and the operator goes on with them after a click. */
+const keepFocus = (event: MouseEvent) => event.preventDefault()
+
+/** Milliseconds since the page was opened. */
+function useTime(): number {
+  const [time, setTime] = useState(() => performance.now())
+  useEffect(() => {
+    const timer = setInterval(() => setTime(performance.now()), TICK_MS)
+    return () => clearInterval(timer)
+  }, [])
+  return time
+}

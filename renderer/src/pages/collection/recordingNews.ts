@@ -1,0 +1,163 @@
+import { completePendingActiveTaskNavigation } from '../../shared/activeTaskNavigation'
+import { api, describeApiErrorNotice, type ErrorNoticeData } from '../../shared/api'
+import { unconfirmedError } from '../../shared/api/requests'
+import { collectionMergeLiveRecording, collectionRecordingId } from '../../shared/collection'
+import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
+import { asRecord, type ProjectRecord } from '../../shared/project'
+import { collectResourceWarnings } from '../../shared/tolerant'
+import { collectionRecordingStatus } from './activeRecordingViewModel'
+import { collectionListItems, firstOptionalNumber } from './collectionRecords'
+
+/** What the backend last said about the recordings. */
+export interface RecordingNewsState {
+  /** Null until it has said anything. */
+  recordings: readonly ProjectRecord[] | null
+  /** The recording that has the arms. */
+  active: ProjectRecord | null
+  /** Of which moment this is the truth: milliseconds since the page was opened, which no set clock disturbs. */
+  asOf: number
+  /** What makes the backend's time of the page's own. */
+  clockAhead: number
+  /** Why the last look failed. */
+  failure: ErrorNoticeData | null
+}
+
+export type RecordingNews = ReturnType<typeof createRecordingNews>
+
+const ACTIVE_STATUSES = ['recording', 'running', 'starting', 'preparing', 'stopping']
+
+export function isActiveRecording(recording: ProjectRecord): boolean {
+  return ACTIVE_STATUSES.includes(collectionRecordingStatus(recording)) || isDampedHoldRuntime(recording)
+}
+
+/**
+ * Joins what comes by the live channel, by looking and as the answer to commands. The newest word counts: an answer that
+ * was overtaken on its way says how it was, not how it is.
+ */
+export function createRecordingNews() {
+  let state: RecordingNewsState = {
+    recordings: null,
+    active: null,
+    asOf: 0,
+    clockAhead: performance.timeOrigin,
+    failure: null,
+  }
+  let received = 0
+  /** Started, but not in the backend's list yet. */
+  let unlistedId = ''
+  const subscribers = new Set<() => void>()
+
+  function publish(next: RecordingNewsState) {
+    state = next
+    for (const notify of [...subscribers]) notify()
+  }
+
+  function receive(recordings: readonly ProjectRecord[], asOf: number) {
+    received++
+    const active = recordings.find(isActiveRecording) ?? null
+    const held = isDampedHoldRuntime(state.active) ? collectionRecordingId(state.active) : ''
+    // Before the screen knows: it would drop what waits for the release.
+    if (held && isHardwareReleasedRuntime(find(recordings, held))) completePendingActiveTaskNavigation()
+    publish({ recordings, active, asOf, clockAhead: clockAhead(active), failure: null })
+  }
+
+  /** Time spent on the way makes the backend's clock seem late, so the word that came fastest is the best. */
+  function clockAhead(active: ProjectRecord | null) {
+    const backendTime = active && firstOptionalNumber(active, 'server_now_ms', 'serverNowMs')
+    const isSame = collectionRecordingId(active) === collectionRecordingId(state.active)
+    if (backendTime === null) return isSame ? state.clockAhead : performance.timeOrigin
+    const ahead = backendTime - performance.now()
+    return isSame ? Math.max(ahead, state.clockAhead) : ahead
+  }
+
+  function keep(recording: unknown) {
+    receive(collectionMergeLiveRecording(state.recordings ?? [], asRecord(recording)), performance.now())
+  }
+
+  /** A recording that has just been started stays, even while the list does not name it yet. */
+  function withUnlisted(listed: readonly ProjectRecord[]) {
+    const unlisted = find(state.recordings ?? [], unlistedId)
+    if (unlisted && !find(listed, unlistedId)) return collectionMergeLiveRecording(listed, unlisted)
+    unlistedId = ''
+    return listed
+  }
+
+  return {
+    state: () => state,
+    subscribe(notify: () => void) {
+      subscribers.add(notify)
+      return () => subscribers.delete(notify)
+    },
+
+    /** Asks the backend how things stand. Never fails: the state tells why nobody knows. */
+    async look(): Promise<void> {
+      const receivedBefore = received
+      const asOf = performance.now()
+      try {
+        const listed = await loadRecordings()
+        if (received === receivedBefore) receive(withUnlisted(listed), asOf)
+      } catch (error) {
+        if (received === receivedBefore) publish({ ...state, failure: describeApiErrorNotice(error) })
+      }
+    },
+
+    /** Takes a message of the live channel. */
+    keep,
+
+    /** Sends a command about a recording, which the backend answers with its record. */
+    async command(send: () => Promise<unknown>): Promise<ProjectRecord> {
+      const receivedBefore = received
+      const answer = asRecord(await send())
+      if (received === receivedBefore && collectionRecordingId(answer)) keep(answer)
+      return answer
+    },
+
+    /** Waits for a recording that has the arms, from wherever the word of it comes. */
+    untilActive() {
+      return new Promise<ProjectRecord>((resolve) => {
+        const check = () => {
+          if (!state.active) return
+          subscribers.delete(check)
+          resolve(state.active)
+        }
+        subscribers.add(check)
+      })
+    },
+
+    /** Takes the answer to a start. */
+    begin(recording: ProjectRecord) {
+      const id = collectionRecordingId(recording)
+      if (!id || find(state.recordings ?? [], id)) return
+      unlistedId = id
+      keep(recording)
+    },
+
+    /** The backend no longer knows this recording. */
+    forget(id: string) {
+      if (unlistedId === id) unlistedId = ''
+      receive(
+        (state.recordings ?? []).filter((recording) => collectionRecordingId(recording) !== id),
+        performance.now(),
+      )
+    },
+  }
+}
+
+export function find(recordings: readonly ProjectRecord[], id: string): ProjectRecord | null {
+  return (id && recordings.find((recording) => collectionRecordingId(recording) === id)) || null
+}
+
+/** Fails when the list may be incomplete: a recording that is not seen must never look like arms at rest. */
+async function loadRecordings(): Promise<ProjectRecord[]> {
+  const path = '/api/recordings'
+  const answer = await api.getRecordings()
+  if (collectResourceWarnings('recordings', answer).length === 0) {
+    return collectionListItems({ recordings: answer }, 'recordings')
+  }
+  throw unconfirmedError(path, 'Backend recording truth is unavailable.', null, {
+    path,
+    asset_key: 'recordings',
+    read_chain: [`GET ${path}`],
+    reason: 'recording_truth_unavailable',
+  })
+}

@@ -1,0 +1,156 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { api, describeApiErrorNotice } from '../../shared/api'
+import {
+  collectionRsSamplingLocked,
+  collectionSamplingMigrationIntent,
+  collectionSamplingMigrationPreferencesPayload,
+  collectionSamplingMigrationStateFromPreferences,
+  collectionSamplingRobotFamily,
+} from '../../shared/collectionSampling'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import type { Resource } from '../../shared/hooks/useResource'
+import { useT } from '../../shared/i18n'
+import type { ProjectRecord } from '../../shared/project'
+import {
+  type RsMitKpDraft,
+  rsMitKpApiPayload,
+  rsMitKpControlValues,
+  rsMotionCapApiPayload,
+} from '../../shared/rsMotion'
+import { pushErrorToast } from '../../shared/toast'
+import { hasResourceWarning } from '../../shared/tolerant'
+import type { CollectionPageData } from './collectionPageData'
+import {
+  type CollectionRecordingEncoderSettings,
+  collectionRecordingEncoderSettings,
+  saveCollectionDatasetFpsSetup,
+  saveCollectionPreviewPreference,
+  saveCollectionRecordingEncoderSettings,
+} from './collectionSettings'
+
+/** Whether the sampling rate is known to fit the arms; no recording starts before it is "ready". */
+export type CollectionSamplingMigrationStatus = 'pending' | 'saving' | 'ready' | 'failed'
+
+interface CollectionSettingsOptions {
+  action: AsyncAction
+  data: CollectionPageData | null
+  reload: Resource<CollectionPageData | null>['reload']
+  recordingActive: boolean
+}
+
+/** What shapes the next recording. The screen shows only what the backend has confirmed. */
+export function useCollectionSettings({ action, data, reload, recordingActive }: CollectionSettingsOptions) {
+  const t = useT()
+  const [confirmedSetup, setConfirmedSetup] = useState<ProjectRecord | null>(null)
+  const [samplingStatus, setSamplingStatus] = useState<CollectionSamplingMigrationStatus>('pending')
+  const [rsMitKpDraft, setRsMitKpDraft] = useState<RsMitKpDraft>(() => rsMitKpControlValues({}))
+  const lastMigration = useRef('')
+
+  const setup = confirmedSetup ?? data?.setup ?? {}
+  const refresh = () => reload({ silent: true })
+
+  useEffect(() => {
+    if (data && !hasResourceWarning(data.warnings, 'setup')) setConfirmedSetup(data.setup)
+    if (data?.plan) setRsMitKpDraft(rsMitKpControlValues(data.plan.rsMotion))
+  }, [data])
+
+  const migrate = useEffectEvent(() => void migrateSampling())
+  useEffect(() => {
+    if (data?.plan) migrate()
+  }, [data])
+
+  /** Brings the rate to the present default of these arms, unless the operator has chosen it. */
+  async function migrateSampling() {
+    const { setup, plan, warnings } = data!
+    const { preferences } = plan!
+    const isReadable = [setup, preferences].every((record) => Object.keys(record).length > 0)
+    if (!isReadable || hasResourceWarning(warnings, 'setup') || hasResourceWarning(warnings, 'preferences')) {
+      setSamplingStatus('failed')
+      return
+    }
+    const family = collectionSamplingRobotFamily(setup)
+    const state = collectionSamplingMigrationStateFromPreferences(preferences)
+    const intent = collectionSamplingMigrationIntent(setup, state)
+    if (!intent && state.legacyMigrated && state.lastFamily === family) {
+      setSamplingStatus('ready')
+      return
+    }
+    // What has failed once is not tried again and again; the operator can choose a rate.
+    const migration = JSON.stringify([family, intent, state])
+    if (migration === lastMigration.current) return
+    lastMigration.current = migration
+    setSamplingStatus('saving')
+    let rateSaved = false
+    try {
+      if (intent) {
+        setConfirmedSetup(await saveCollectionDatasetFpsSetup(intent.targetFps))
+        rateSaved = true
+      }
+      await api.updatePreferences(collectionSamplingMigrationPreferencesPayload(family))
+      if (lastMigration.current !== migration) return
+      setSamplingStatus('ready')
+      void refresh()
+    } catch (error) {
+      if (lastMigration.current !== migration) return
+      setSamplingStatus('failed')
+      pushErrorToast(describeApiErrorNotice(error), { key: 'collection:sampling' })
+      if (rateSaved) void refresh()
+    }
+  }
+
+  async function setDatasetFps(fps: number) {
+    const settled = samplingStatus === 'ready' || samplingStatus === 'failed'
+    if (!settled || collectionRsSamplingLocked(setup)) return
+    const family = collectionSamplingRobotFamily(setup)
+    let rateSaved = false
+    setSamplingStatus('saving')
+    const saved = await action.run(
+      async () => {
+        setConfirmedSetup(await saveCollectionDatasetFpsSetup(fps))
+        rateSaved = true
+        await api.updatePreferences(collectionSamplingMigrationPreferencesPayload(family))
+      },
+      t('collection.alert.fpsUpdated', { fps }),
+    )
+    setSamplingStatus(saved ? 'ready' : 'failed')
+    if (rateSaved) void refresh()
+  }
+
+  async function changePreviewEnabled(enabled: boolean) {
+    if (recordingActive || samplingStatus !== 'ready') return
+    await action.run(
+      async () => setConfirmedSetup(await saveCollectionPreviewPreference(enabled)),
+      t(enabled ? 'collection.preview.updatedOn' : 'collection.preview.updatedOff'),
+    )
+    void refresh()
+  }
+
+  async function changeRecordingEncoderSettings(change: Partial<CollectionRecordingEncoderSettings>) {
+    if (recordingActive) return
+    const settings = { ...collectionRecordingEncoderSettings(setup), ...change }
+    await action.run(
+      async () => setConfirmedSetup(await saveCollectionRecordingEncoderSettings(settings)),
+      t('collection.encoder.updated'),
+    )
+    void refresh()
+  }
+
+  async function updateRsMotion(motion: () => ProjectRecord) {
+    const saved = await action.run(async () => api.updateRsFollowerMotion(motion()), t('collection.rsMotion.updated'))
+    if (saved) void refresh()
+  }
+
+  return {
+    setup,
+    samplingStatus,
+    rsMitKpDraft,
+    setRsMitKpDraft,
+    setDatasetFps,
+    changePreviewEnabled,
+    changeRecordingEncoderSettings,
+    setRsMotionCap: (choice: string) => updateRsMotion(() => rsMotionCapApiPayload(choice)),
+    saveRsMitKp: () => updateRsMotion(() => rsMitKpApiPayload(rsMitKpDraft)),
+  }
+}
+
+export type CollectionSettings = ReturnType<typeof useCollectionSettings>

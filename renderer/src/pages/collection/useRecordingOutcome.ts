@@ -1,0 +1,86 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/analytics'
+import { describeTaskErrorNotice } from '../../shared/api'
+import { collectionDatasetId, collectionShouldAutoOpenDataset } from '../../shared/collection'
+import { setupRobotHardwareId, setupRobotModel, setupRobotType } from '../../shared/device/setup'
+import { cameraSetupAnalyticsParams } from '../../shared/deviceSetupFunnel'
+import { useT } from '../../shared/i18n'
+import type { ProjectRecord } from '../../shared/project'
+import { pushErrorToast } from '../../shared/toast'
+import { collectionRecordingFrameCount, collectionRecordingStatus } from './activeRecordingViewModel'
+import { firstOptionalNumber } from './collectionRecords'
+import { find } from './recordingNews'
+import type { RecordingWork } from './useRecordingWork'
+
+const HANDOFF_MS = 1400
+
+interface RecordingOutcomeOptions {
+  work: RecordingWork
+  setup: ProjectRecord
+  onEnded: (dataSaved: boolean) => void
+  onDatasetBuilt: () => void
+}
+
+export function robotAnalyticsParams(setup: ProjectRecord) {
+  return {
+    robot_id: setupRobotHardwareId(setup) || undefined,
+    robot_type: setupRobotType(setup) || undefined,
+    robot_model: setupRobotModel(setup, '') || undefined,
+  }
+}
+
+/** Tells what became of a recording. True while a finished dataset is about to be handed over. */
+export function useRecordingOutcome({ work, setup, onEnded, onDatasetBuilt }: RecordingOutcomeOptions) {
+  const t = useT()
+  const { activeId, startedId, state, look } = work
+  const lastActiveId = useRef('')
+
+  const tellEnd = useEffectEvent((recordings: readonly ProjectRecord[]) => {
+    const id = lastActiveId.current
+    if (!id) return
+    lastActiveId.current = ''
+    const recording = find(recordings, id)
+    if (!recording) return void look()
+
+    const datasetId = collectionDatasetId(recording)
+    const status = collectionRecordingStatus(recording)
+    const failed = status === 'failed' || status === 'error'
+    const dataSaved = datasetId !== '' || (collectionRecordingFrameCount(recording) ?? 0) > 0
+    const params = {
+      recording_id: id,
+      dataset_id: datasetId || undefined,
+      ...robotAnalyticsParams(setup),
+      duration_s: firstOptionalNumber(recording, 'duration_s', 'durationSec', 'duration'),
+    }
+    if (dataSaved) {
+      trackAnalyticsEvent('data_collect_complete', {
+        ...params,
+        sample_count: collectionRecordingFrameCount(recording) ?? undefined,
+        episode_count: firstOptionalNumber(recording, 'episode_count', 'episodeCount') ?? undefined,
+        end_status: status,
+        ...cameraSetupAnalyticsParams(setup),
+        success: true,
+      })
+    } else if (failed) {
+      trackAnalyticsEvent('data_collect_fail', { ...params, success: false, ...analyticsErrorParams(recording) })
+    }
+    // Also when some episodes were saved before: the operator must know that there will be no more.
+    if (failed)
+      pushErrorToast(describeTaskErrorNotice(recording, t('collection.status.failed'))!, { key: 'collection:failed' })
+    onEnded(dataSaved)
+  })
+  useEffect(() => {
+    if (activeId) lastActiveId.current = activeId
+    else if (state.recordings) tellEnd(state.recordings)
+  }, [activeId, state.recordings])
+
+  const handingOver = collectionShouldAutoOpenDataset(find(state.recordings ?? [], startedId))
+  const handOver = useEffectEvent(onDatasetBuilt)
+  useEffect(() => {
+    if (!handingOver) return
+    const timer = setTimeout(() => handOver(), HANDOFF_MS)
+    return () => clearTimeout(timer)
+  }, [handingOver])
+
+  return handingOver
+}

@@ -1,0 +1,227 @@
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react'
+import { flushSync } from 'react-dom'
+import {
+  ACTIVE_TASK_RELEASE_REQUIRED,
+  type ActiveTaskStopResult,
+  settleTaskStop,
+} from '../../shared/activeTaskNavigation'
+import { api, type JsonObject } from '../../shared/api'
+import {
+  collectionControlPendingActive,
+  collectionControlPendingFromRecording,
+  collectionMissingRecordingIdFromWebSocketPayload,
+  collectionObservationInterval,
+  collectionRecordingFromWebSocketPayload,
+  collectionRecordingId,
+} from '../../shared/collection'
+import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
+import { useT } from '../../shared/i18n'
+import { asRecord } from '../../shared/project'
+import { collectionRecordingStatus } from './activeRecordingViewModel'
+import { createRecordingNews, find, isActiveRecording, type RecordingNews } from './recordingNews'
+
+/** How long a phase control may wait for its effect before another one can be sent. */
+const CONTROL_EFFECT_MS = 2000
+const STOP_EFFECT_MS = 10_000
+/** Once the recording is being stopped, its episodes are saved too. */
+const SAVING_MS = 60_000
+const CHECK_MS = 100
+
+const CONTROLS = {
+  advance: { send: api.advanceRecordingPhase, sentKey: 'collection.control.advanceSent' },
+  rerecord: { send: api.rerecordEpisode, sentKey: 'collection.control.rerecordSent' },
+} as const
+
+export type RecordingControl = keyof typeof CONTROLS
+
+export type RecordingWork = ReturnType<typeof useRecordingWork>
+
+/** Follows and commands a recording. Only the backend says how it stands; until it has, the arms count as moving. */
+export function useRecordingWork(action: AsyncAction) {
+  const t = useT()
+  const [news] = useState(createRecordingNews)
+  const state = useSyncExternalStore(news.subscribe, news.state)
+  const { active } = state
+  const activeId = collectionRecordingId(active)
+
+  const [start, setStart] = useState<{ settledAt: number } | null>(null)
+  const [startedId, setStartedId] = useState('')
+  const [stopWanted, setStopWanted] = useState(false)
+  const [stopsUnderWay, setStopsUnderWay] = useState(0)
+  const [releasing, setReleasing] = useState(false)
+  const controlUnderWay = useRef(false)
+  const [controlling, setControlling] = useState(false)
+
+  // What became of a start is only known by a look that began after its answer, or after the loss of it.
+  const starting = start !== null && state.asOf < start.settledAt
+
+  useEffect(() => void news.look(), [news])
+  useSilentObservation(true, collectionObservationInterval(starting || activeId !== ''), news.look)
+  useLiveChannel(news, activeId)
+
+  const latest = useRef({ starting })
+  useEffect(() => {
+    latest.current = { starting }
+  })
+
+  async function startRecording(request: JsonObject) {
+    // At once, so that the previews let go of the cameras before the recorder takes them.
+    flushSync(() => setStart({ settledAt: Number.POSITIVE_INFINITY }))
+    let recordingId = ''
+    const result = await action.runResult(async () => {
+      // The recorder itself reports cameras that it cannot have.
+      await api.releaseSetupCameraPreview().catch(() => {})
+      // The arms may move before the answer is here, or without one.
+      const recording = await Promise.race([api.startRecording(request).then(asRecord), news.untilActive()])
+      news.begin(recording)
+      recordingId = collectionRecordingId(recording)
+      setStartedId(recordingId)
+    }, t('collection.alert.started'))
+    setStart({ settledAt: performance.now() })
+    void news.look()
+    return { ...result, recordingId }
+  }
+
+  // A recording that was stopped before it had a name is stopped as soon as it has one.
+  const stopNamed = useEffectEvent(() => {
+    setStopWanted(false)
+    if (activeId) void stop()
+  })
+  useEffect(() => {
+    if (stopWanted && (activeId || !starting)) stopNamed()
+  }, [stopWanted, activeId, starting])
+
+  /** Stops the recording, whatever else is under way; it can be asked again at any time. */
+  async function stop(): Promise<boolean> {
+    const id = collectionRecordingId(news.state().active)
+    if (!id) {
+      setStopWanted(latest.current.starting)
+      return true
+    }
+    setStopsUnderWay((count) => count + 1)
+    const accepted = await action.run(async () => {
+      try {
+        const answer = await settleTaskStop(() => news.command(() => api.stopRecording(id)))
+        if (answer === null) news.forget(id)
+      } catch (error) {
+        // The answer was lost, but not the stop.
+        if (!isEnding(news, id)) throw error
+      }
+    }, t('collection.stopConfirm.sent'))
+    setStopsUnderWay((count) => count - 1)
+    void news.look()
+    return accepted
+  }
+
+  /** As `stop`, but waits until the arms are at rest, or hold themselves. */
+  async function stopAndWait(): Promise<ActiveTaskStopResult> {
+    if (!(await stop())) return false
+    const begun = performance.now()
+    for (;;) {
+      const { active } = news.state()
+      if (isDampedHoldRuntime(active)) return ACTIVE_TASK_RELEASE_REQUIRED
+      if (!active && !latest.current.starting) return true
+      const limit = collectionRecordingStatus(active) === 'stopping' ? SAVING_MS : STOP_EFFECT_MS
+      if (performance.now() - begun > limit) return false
+      await delay(CHECK_MS)
+    }
+  }
+
+  /** Changes the phase. The next control waits for the effect of this one, so that a double press skips nothing. */
+  async function control(name: RecordingControl) {
+    const pending = collectionControlPendingFromRecording(news.state().active)
+    if (!pending || controlUnderWay.current) return
+    const { send, sentKey } = CONTROLS[name]
+    controlUnderWay.current = true
+    setControlling(true)
+    const sent = await action.run(() => news.command(() => send(pending.recordingId)), t(sentKey))
+    void news.look()
+    const deadline = performance.now() + (sent ? CONTROL_EFFECT_MS : 0)
+    while (performance.now() < deadline && collectionControlPendingActive(pending, news.state().active))
+      await delay(CHECK_MS)
+    controlUnderWay.current = false
+    setControlling(false)
+  }
+
+  /** Lets go of the arm, once the operator has guided it home. */
+  async function confirmRelease() {
+    setReleasing(true)
+    await action.run(async () => {
+      const answer = await news.command(() => api.confirmReleaseRecording(activeId))
+      if (!isHardwareReleasedRuntime(answer)) throw new Error(t('navigationGuard.releaseFailed'))
+    }, t('collection.dampedHold.releaseSent'))
+    setReleasing(false)
+    void news.look()
+  }
+
+  return {
+    state,
+    activeId,
+    /** The recording that was started on this screen last. */
+    startedId,
+    held: isDampedHoldRuntime(active),
+    starting,
+    stopping: stopsUnderWay > 0 || stopWanted,
+    controlling,
+    releasing,
+    look: news.look,
+    startRecording,
+    stop,
+    stopAndWait,
+    control,
+    confirmRelease,
+  }
+}
+
+const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
+
+function isEnding(news: RecordingNews, id: string): boolean {
+  const recording = find(news.state().recordings ?? [], id)
+  return (
+    !recording ||
+    !isActiveRecording(recording) ||
+    isDampedHoldRuntime(recording) ||
+    collectionRecordingStatus(recording) === 'stopping'
+  )
+}
+
+/** Hears of every change of a recording at once, as long as the channel lasts; looking goes on in any case. */
+function useLiveChannel(news: RecordingNews, id: string) {
+  useEffect(() => {
+    if (!id) return
+    const channel = new WebSocket(api.getRecordingWebSocketUrl(id))
+    const listening = new AbortController()
+    const { signal } = listening
+    const leave = () => {
+      listening.abort()
+      channel.close()
+    }
+    channel.addEventListener(
+      'message',
+      ({ data }) => {
+        const message = parse(data)
+        if (collectionMissingRecordingIdFromWebSocketPayload(message) === id) {
+          leave()
+          news.forget(id)
+          void news.look()
+          return
+        }
+        const recording = collectionRecordingFromWebSocketPayload(message)
+        if (recording) news.keep(recording)
+      },
+      { signal },
+    )
+    channel.addEventListener('close', () => void news.look(), { signal })
+    return leave
+  }, [news, id])
+}
+
+function parse(text: unknown): unknown {
+  try {
+    return JSON.parse(String(text))
+  } catch {
+    return null // The next message, or the next look, tells the same.
+  }
+}
