@@ -48,7 +48,7 @@ function connectionFailure(world: World, path: string) {
 }
 
 /** Ends work that leaves nothing to hold. */
-export function endWork(task: ArmsWorkTask, now: number) {
+export function endWork(task: Task, now: number) {
   stopTask(task, now)
   task.releasedAt ??= now
 }

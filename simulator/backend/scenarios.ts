@@ -1,5 +1,6 @@
 import { guidedMotion } from './motion'
 import { recordedDatasets } from './scenario-datasets'
+import { pastSessions } from './scenario-sessions'
 import { type Action, type Camera, emptyWorld, type Setup, type World } from './world'
 
 /** Ready-made worlds, by name. A new data folder starts with the established workbench. */
@@ -63,6 +64,7 @@ function establishedWorkbench(): World {
     arm_check: { checked_at: ago(2), answered: { '/dev/ttyACM0': true, '/dev/ttyACM1': true } },
   }))
   world.datasets = recordedDatasets(ago)
+  world.tasks = pastSessions()
   world.trainJobs = [
     {
       job_id: 'train_blocks_act',

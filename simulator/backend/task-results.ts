@@ -5,6 +5,7 @@ import { saveCalibration } from './calibration'
 import { finishDownload, finishUpload } from './hub'
 import { buildModelArchive } from './model-archive'
 import { saveDataset } from './recording'
+import { endLostSessions } from './remote-session'
 import { type Task, type TaskKind, type TaskStatus, taskStatus } from './tasks'
 import type { World } from './world'
 
@@ -28,6 +29,7 @@ const RESULTS: { [Kind in TaskKind]?: (ending: Ending<Kind>) => void } = {
 /** Gives every task that has ended since the last request its result. */
 export function settleTasks(world: World, now: number, archives: Archives) {
   failWithoutArms(world, now)
+  endLostSessions(world, now)
   for (const task of world.tasks) {
     const status = taskStatus(task, now)
     if (task.finished || status === 'running' || status === 'stopping') continue

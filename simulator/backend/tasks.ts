@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { ActionJobData, ActionPlaybackData } from './action-job'
 import type { ArmsWork } from './arms-work'
 import type { CalibrationData } from './calibration'
+import type { RemoteSessionData } from './remote-session'
 import type { World } from './world'
 
 /** What each kind of task has to remember. */
@@ -27,6 +28,7 @@ export interface TaskData {
   verification: ArmsWork & { fps: number; verdict: 'normal' | 'abnormal' | null }
   gravity: ArmsWork
   replay: { projectId: string; datasetId: string; episodeIndex: number; frames: number; fps: number }
+  remoteSession: RemoteSessionData
   integrityCheck: { datasetId: string }
   hubUpload: { datasetId: string; repoId: string; private: boolean }
   hubDownload: { projectId: string; repoId: string; datasetName: string; datasetId: string | null }
@@ -75,6 +77,7 @@ const RULES: Record<TaskKind, Rule> = {
   verification: { stopMs: 800, ownsArms: true },
   gravity: { stopMs: 500, ownsArms: true },
   replay: { stopMs: 600, ownsArms: true },
+  remoteSession: { stopMs: 0, ownsArms: true },
   integrityCheck: { stopMs: 0 },
   hubUpload: { stopMs: 1500 },
   hubDownload: { stopMs: 1500 },

@@ -21,6 +21,7 @@ import { NOT_SIMULATED } from './not-simulated'
 import { preferenceRoutes } from './preferences'
 import { projectRoutes } from './projects'
 import { recordingRoutes } from './recordings'
+import { remoteTeleopRoutes } from './remote-teleop'
 import { resourceIndexRoutes } from './resource-index'
 import { runRoutes } from './runs'
 import { sessionZeroRoutes } from './session-zero'
@@ -51,6 +52,7 @@ export const simulatedRoutes: Route[] = [
   ...modelRoutes,
   ...actionRoutes,
   ...runRoutes,
+  ...remoteTeleopRoutes,
 ]
 
 function notSimulated(): never {
