@@ -14,7 +14,7 @@ export function StopButton({ label, stopping, onStop }: StopButtonProps) {
     <Button
       variant="danger"
       className="stop-button stop-button--in-reach"
-      icon={stopping ? <LoaderCircle className="spinner" aria-hidden /> : <Square aria-hidden />}
+      icon={stopping ? <LoaderCircle className="spinner" aria-hidden /> : <Square fill="currentColor" aria-hidden />}
       aria-busy={stopping}
       onClick={() => onStop()}
     >

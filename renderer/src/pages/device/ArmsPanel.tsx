@@ -15,29 +15,29 @@ interface ArmsPanelProps {
   /** Why nobody can tell at the moment whether this still holds. */
   unobserved?: ErrorNoticeData | null
   stop?: { label: string; stopping: boolean; onStop: () => unknown } | null
-  /** The one next step. */
-  action?: ReactNode
+  /** What the operator compares the arms with. */
+  picture?: ReactNode
   children?: ReactNode
 }
 
-/** What the arms do now. While they can be stopped, it stays in sight. */
-export function ArmsPanel({ state, unobserved, stop, action, children }: ArmsPanelProps) {
+/** What the arms do now. The stop comes first, so that it is always in the same place. */
+export function ArmsPanel({ state, unobserved, stop, picture, children }: ArmsPanelProps) {
   return (
-    <section className="arms-panel" data-stoppable={Boolean(stop)}>
-      <div role="status" className="arms-panel__state">
-        <strong className="readout" data-tone={state.tone}>
+    <section className="arms-panel">
+      <div className="arms-panel__bar">
+        {stop && <StopButton {...stop} />}
+        <strong className="readout" data-tone={unobserved ? 'neutral' : state.tone} role="status">
           {state.label}
         </strong>
-        {state.detail && <p>{state.detail}</p>}
       </div>
-      {unobserved && <ErrorNotice error={unobserved} />}
-      {children}
-      {(stop || action) && (
-        <div className="arms-panel__actions">
-          {stop && <StopButton {...stop} />}
-          {action}
+      <div className="arms-panel__body">
+        <div className="arms-panel__task">
+          {unobserved && <ErrorNotice error={unobserved} />}
+          {state.detail && <p className="arms-panel__detail">{state.detail}</p>}
+          {children}
         </div>
-      )}
+        {picture && <div className="arms-panel__picture">{picture}</div>}
+      </div>
     </section>
   )
 }

@@ -1,9 +1,6 @@
-import { Play } from 'lucide-react'
-import type { ErrorNoticeData } from '../../shared/api'
-import { Button } from '../../shared/Button'
 import type { DeviceGuideFamily } from '../../shared/device/guides'
 import { useT } from '../../shared/i18n'
-import { ErrorNotice, Notice, ProductCheckboxField } from '../../shared/layout'
+import { ProductCheckboxField } from '../../shared/layout'
 import { calibrationPreparation } from './calibrationStepViewModel'
 import { PoseDrawing } from './PoseDrawing'
 import type { CalibrationWorkflow } from './useCalibrationWorkflow'
@@ -13,60 +10,45 @@ interface CalibrationPreparationProps {
   family: DeviceGuideFamily
   followerOnly: boolean
   canChooseMethod: boolean
-  lastEnding: { text: string; error: ErrorNoticeData | null } | null
+  /** Arms that calibrate themselves run against the ends of their travel. */
+  needsStops: boolean
   busy: boolean
 }
 
-/** How the arms have to stand, and the start. */
+/** How the arms have to stand before their calibration. */
 export function CalibrationPreparation({
   calibration,
   family,
   followerOnly,
   canChooseMethod,
-  lastEnding,
+  needsStops,
   busy,
 }: CalibrationPreparationProps) {
   const t = useT()
   const { title, points, arms, pose } = calibrationPreparation(family, calibration.method, followerOnly)
-  const needsStops = canChooseMethod && calibration.method === 'auto'
   return (
-    <>
-      {lastEnding && (
-        <Notice tone={lastEnding.error ? 'bad' : 'warning'}>
-          <strong>{lastEnding.text}</strong>
-          {lastEnding.error && <ErrorNotice error={lastEnding.error} />}
-        </Notice>
-      )}
-      {canChooseMethod && <MethodChoice calibration={calibration} disabled={busy} />}
-      <div className="calibration-preparation">
+    <div className="calibration-preparation">
+      <div className="calibration-preparation__pose">
+        {canChooseMethod && <MethodChoice calibration={calibration} disabled={busy} />}
         <PoseDrawing family={family} arms={arms} pose={pose} />
-        <div className="calibration-preparation__steps">
-          <h3>{t(title)}</h3>
-          <ol>
-            {points.map((point) => (
-              <li key={point}>{t(point)}</li>
-            ))}
-          </ol>
-          {needsStops && (
-            <ProductCheckboxField
-              className="calibration-preparation__check"
-              label={t('device.calibration.autoSafety.confirm')}
-              checked={calibration.stopsConfirmed}
-              onChange={calibration.setStopsConfirmed}
-            />
-          )}
-          <Button
-            variant="primary"
-            className="arms-panel__next"
-            icon={<Play aria-hidden />}
-            disabled={busy || (needsStops && !calibration.stopsConfirmed)}
-            onClick={calibration.start}
-          >
-            {t('device.calibration.start')}
-          </Button>
-        </div>
       </div>
-    </>
+      <div className="calibration-preparation__steps">
+        <h3>{t(title)}</h3>
+        <ol>
+          {points.map((point) => (
+            <li key={point}>{t(point)}</li>
+          ))}
+        </ol>
+        {needsStops && (
+          <ProductCheckboxField
+            className="calibration-preparation__check"
+            label={t('device.calibration.autoSafety.confirm')}
+            checked={calibration.stopsConfirmed}
+            onChange={calibration.setStopsConfirmed}
+          />
+        )}
+      </div>
+    </div>
   )
 }
 

@@ -1,8 +1,9 @@
-import { Check, RotateCcw } from 'lucide-react'
+import { Check, Play, RotateCcw } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from '../../shared/Button'
 import { deviceCalibrationGuideUrl } from '../../shared/device/guides'
 import { useT } from '../../shared/i18n'
+import { ErrorNotice } from '../../shared/layout'
 import { ArmsPanel } from './ArmsPanel'
 import { CalibrationJoints } from './CalibrationJoints'
 import { CalibrationPreparation } from './CalibrationPreparation'
@@ -23,7 +24,7 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
   const t = useT()
   const { arms, calibration, setup, purpose, busy } = runtime
   const unobserved = arms.observationErrors.calibration
-  const { running, calibrated, ...step } = buildCalibrationStep(
+  const { running, calibrated, lastEnding, ...step } = buildCalibrationStep(
     {
       job: arms.tasks.calibration,
       setup,
@@ -34,6 +35,7 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
     },
     t,
   )
+  const needsStops = step.canChooseMethod && calibration.method === 'auto'
   const steps = visibleSetupSteps(purpose).map(({ id }) => id)
   const neighbour = (offset: -1 | 1) => steps[steps.indexOf('calibration') + offset]!
 
@@ -41,41 +43,28 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
     <>
       <section className="device-step">
         {running && (
-          <div className="arms-work">
-            <ArmsPanel
-              state={running.state}
-              unobserved={unobserved}
-              stop={{ label: t('run.stop'), stopping: arms.stopping, onStop: arms.stop }}
-              action={
-                running.awaitsOperator && (
-                  <Button
-                    variant="primary"
-                    icon={<Check aria-hidden />}
-                    busy={calibration.continuing}
-                    disabled={busy}
-                    onClick={calibration.confirmStep}
-                  >
-                    {t('device.calibration.confirmNext')}
-                  </Button>
-                )
-              }
-            >
-              {running.stages.length > 0 && <CalibrationStages stages={running.stages} />}
-              {running.progressPercent !== null && (
-                <div className="progress-bar" aria-hidden>
-                  <div style={{ inlineSize: `${running.progressPercent}%` }} />
-                </div>
-              )}
-            </ArmsPanel>
-            {running.pose && <PoseDrawing family={step.family} {...running.pose} />}
-            <CalibrationJoints rows={running.rows} />
-          </div>
+          <ArmsPanel
+            state={running.state}
+            unobserved={unobserved}
+            stop={{ label: t('run.stop'), stopping: arms.stopping, onStop: arms.stop }}
+            picture={
+              <>
+                {running.pose && <PoseDrawing family={step.family} {...running.pose} />}
+                <CalibrationJoints rows={running.rows} />
+              </>
+            }
+          >
+            {running.stages.length > 0 && <CalibrationStages stages={running.stages} />}
+            {running.progressPercent !== null && (
+              <div className="progress-bar" aria-hidden>
+                <div style={{ inlineSize: `${running.progressPercent}%` }} />
+              </div>
+            )}
+          </ArmsPanel>
         )}
         {calibrated && (
-          <ArmsPanel
-            state={calibrated}
-            unobserved={unobserved}
-            action={
+          <ArmsPanel state={calibrated} picture={<PoseDrawing family={step.family} arms={step.arms} pose="work" />}>
+            <div>
               <Button
                 variant="secondary"
                 icon={<RotateCcw aria-hidden />}
@@ -84,18 +73,23 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
               >
                 {t('device.calibration.recalibrate')}
               </Button>
-            }
-          />
+            </div>
+          </ArmsPanel>
         )}
         {!running && !calibrated && (
           <>
-            <DeviceStepHeading title={t('device.calibration.productTitle')} hint={step.hint} />
+            <DeviceStepHeading
+              title={t('device.calibration.productTitle')}
+              hint={lastEnding?.text ?? step.hint}
+              failed={Boolean(lastEnding?.error)}
+            />
+            {lastEnding?.error && <ErrorNotice error={lastEnding.error} />}
             <CalibrationPreparation
               calibration={calibration}
               family={step.family}
-              followerOnly={step.followerOnly}
+              followerOnly={step.arms.length === 1}
               canChooseMethod={step.canChooseMethod}
-              lastEnding={step.lastEnding}
+              needsStops={needsStops}
               busy={busy}
             />
           </>
@@ -105,6 +99,7 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
         backAction={{ label: t('common.back'), onClick: () => runtime.requestDeviceStep(neighbour(-1)) }}
         leadingAccessory={footerAccessory}
         helpLink={{ label: t('device.footer.howCalibration'), href: deviceCalibrationGuideUrl(step.family) }}
+        summary={nextStep()}
         primaryAction={{
           label: t('common.next'),
           onClick: () => runtime.requestDeviceStep(neighbour(1)),
@@ -114,4 +109,31 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
       />
     </>
   )
+
+  function nextStep() {
+    if (running?.awaitsOperator) {
+      return (
+        <Button
+          variant="primary"
+          icon={<Check aria-hidden />}
+          busy={calibration.continuing}
+          disabled={busy}
+          onClick={calibration.confirmStep}
+        >
+          {t('device.calibration.confirmNext')}
+        </Button>
+      )
+    }
+    if (running || calibrated) return null
+    return (
+      <Button
+        variant="primary"
+        icon={<Play aria-hidden />}
+        disabled={busy || (needsStops && !calibration.stopsConfirmed)}
+        onClick={calibration.start}
+      >
+        {t('device.calibration.start')}
+      </Button>
+    )
+  }
 }

@@ -1,6 +1,8 @@
 import { Check, RefreshCw } from 'lucide-react'
 import { describeTaskError, describeTaskErrorNotice } from '../../shared/api'
 import { Button } from '../../shared/Button'
+import { deviceGuideFamily } from '../../shared/device/guides'
+import { setupRobotType } from '../../shared/device/setup'
 import {
   deviceWorkflowStatusLabel,
   sessionZeroNeedsConfirmation,
@@ -11,10 +13,11 @@ import { ErrorNotice } from '../../shared/layout'
 import { Modal } from '../../shared/Modal'
 import { firstPresent, str } from '../../shared/project'
 import { StopButton } from '../../shared/StopButton'
+import { PoseDrawing } from './PoseDrawing'
 import type { DeviceRuntimeWorkflow } from './useDeviceRuntimeWorkflow'
 
 /** Before the follower may move by itself, the operator says that both arms stand at zero. */
-export function DeviceSessionZeroModal({ runtime: { arms, teleop, busy } }: { runtime: DeviceRuntimeWorkflow }) {
+export function DeviceSessionZeroModal({ runtime: { arms, teleop, setup, busy } }: { runtime: DeviceRuntimeWorkflow }) {
   const t = useT()
   const session = arms.tasks.sessionZero
   const error = describeTaskErrorNotice(session.error) ?? arms.observationErrors.sessionZero
@@ -23,6 +26,8 @@ export function DeviceSessionZeroModal({ runtime: { arms, teleop, busy } }: { ru
     <Modal
       title={t('device.sessionZero.title')}
       hint={str(session.prompt, '') || t('device.sessionZero.prompt')}
+      size="wide"
+      className="session-zero"
       onClose={arms.stop}
       footer={
         <>
@@ -38,6 +43,7 @@ export function DeviceSessionZeroModal({ runtime: { arms, teleop, busy } }: { ru
         </>
       }
     >
+      <PoseDrawing family={deviceGuideFamily(setupRobotType(setup))} arms={['leader', 'follower']} pose="zero" />
       <p role="status">
         <strong>{deviceWorkflowStatusLabel(sessionZeroWorkflowState(session), t)}</strong>
         {device && <> · {t('device.sessionZero.current', { device })}</>}

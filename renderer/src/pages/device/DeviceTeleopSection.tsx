@@ -7,9 +7,8 @@ import { setupRobotType } from '../../shared/device/setup'
 import { useT } from '../../shared/i18n'
 import { Notice } from '../../shared/layout'
 import { ArmsPanel } from './ArmsPanel'
-import { DeviceGravityCard } from './DeviceGravityCard'
 import { DeviceStepFooter } from './DeviceStepFooter'
-import { DeviceStepHeading } from './DeviceStepHeading'
+import { GravityCompensationCard, GravityCompensationPanel } from './GravityCompensation'
 import { TeleopDrawing } from './TeleopDrawing'
 import { teleopArmsState } from './teleopStepViewModel'
 import type { DeviceRuntimeWorkflow } from './useDeviceRuntimeWorkflow'
@@ -24,48 +23,58 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
   const { arms, teleop, teleopState, setup, softwareSetup, busy } = runtime
   const robotType = setupRobotType(setup)
   const family = deviceGuideFamily(robotType)
-  const isAtWork = ['preparing', 'active', 'stopping'].includes(teleopState)
   const isDm = isK330DmFollower(robotType)
+  const isAtWork = ['preparing', 'active', 'stopping'].includes(teleopState)
+  const startsNow = teleopState === 'ready'
 
   return (
     <>
       <section className="device-step">
         {softwareSetup && <Notice tone="good">{t('device.software.active')}</Notice>}
         {softwareSetup && isDm && <Notice>{t('device.software.dmHardwareOnly')}</Notice>}
-        {!isAtWork && <DeviceStepHeading title={t('device.step.teleop')} hint={t('device.teleop.guide')} />}
-        {isDm && !softwareSetup && !isAtWork && <DeviceGravityCard runtime={runtime} />}
-        {arms.holder !== 'device-gravity' && (
-          <div className="arms-work">
-            <ArmsPanel
-              state={teleopArmsState(teleopState, arms.tasks, t)}
-              unobserved={arms.observationErrors.motion ?? arms.observationErrors.sessionZero}
-              stop={
-                isAtWork && !arms.held
-                  ? { label: t('device.stopTeleop.title'), stopping: arms.stopping, onStop: arms.stop }
-                  : null
-              }
-              action={nextStep()}
-            >
-              {teleopState === 'ready' && (
-                <ul className="teleop-preparation" aria-label={t('device.teleop.preflightTitle')}>
-                  <li>{t('device.teleop.preflightArea')}</li>
-                  <li>{t('device.teleop.preflightStop')}</li>
-                </ul>
-              )}
-            </ArmsPanel>
-            <TeleopDrawing
-              family={family}
-              follower="follows"
-              moving={teleopState === 'active' || teleopState === 'ready'}
-            />
-          </div>
+        {arms.holder === 'device-gravity' ? (
+          <GravityCompensationPanel arms={arms} />
+        ) : (
+          <ArmsPanel
+            state={teleopArmsState(teleopState, arms.tasks, t)}
+            unobserved={isAtWork ? (arms.observationErrors.motion ?? arms.observationErrors.sessionZero) : null}
+            stop={
+              isAtWork && !arms.held && arms.holder !== 'device-session-zero'
+                ? { label: t('device.stopTeleop.title'), stopping: arms.stopping, onStop: arms.stop }
+                : null
+            }
+            picture={
+              <TeleopDrawing family={family} follower="follows" moving={startsNow || teleopState === 'active'} />
+            }
+          >
+            {startsNow && (
+              <ul className="teleop-preparation" aria-label={t('device.teleop.preflightTitle')}>
+                <li>{t('device.teleop.preflightArea')}</li>
+                <li>{t('device.teleop.preflightStop')}</li>
+                <li>{t('device.teleop.guide')}</li>
+              </ul>
+            )}
+            {teleopState === 'verified' && (
+              <div>
+                <Button
+                  variant="secondary"
+                  icon={<RotateCcw aria-hidden />}
+                  disabled={busy}
+                  onClick={teleop.startTeleop}
+                >
+                  {t('device.teleop.outcome.success.again')}
+                </Button>
+              </div>
+            )}
+          </ArmsPanel>
         )}
+        {isDm && !softwareSetup && arms.atRest && <GravityCompensationCard runtime={runtime} />}
       </section>
       <DeviceStepFooter
         backAction={{ label: t('common.back'), onClick: () => runtime.requestDeviceStep('calibration') }}
         leadingAccessory={footerAccessory}
         helpLink={{ label: t('device.footer.howTeleop'), href: deviceTeleopGuideUrl(family) }}
-        blockedReason={teleopState === 'verified' ? undefined : t('device.footer.teleopBlocked')}
+        summary={nextStep()}
         primaryAction={{
           label: t(
             runtime.purpose === 'action_playback'
@@ -74,6 +83,7 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
           ),
           onClick: runtime.finishSetupAndContinue,
           disabled: busy || teleopState !== 'verified',
+          title: teleopState === 'verified' ? undefined : t('device.footer.teleopBlocked'),
         }}
       />
     </>
@@ -83,14 +93,13 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
     switch (teleopState) {
       case 'ready':
         return (
-          <Button variant="primary" icon={<Play aria-hidden />} disabled={busy} onClick={teleop.startTeleop}>
+          <Button
+            variant="primary"
+            icon={<Play aria-hidden />}
+            disabled={busy || !arms.atRest}
+            onClick={teleop.startTeleop}
+          >
             {t('device.teleop.start')}
-          </Button>
-        )
-      case 'verified':
-        return (
-          <Button variant="secondary" icon={<RotateCcw aria-hidden />} disabled={busy} onClick={teleop.startTeleop}>
-            {t('device.teleop.outcome.success.again')}
           </Button>
         )
       case 'failed':

@@ -98,7 +98,7 @@ function Gripper({ moving }: { moving: boolean }) {
       {[1, -1].map((side) => (
         <g key={side} transform={`scale(${side} 1)`}>
           <g className="drawing__motion" data-motion={moving ? 'grip' : undefined}>
-            <path className="drawing__part" data-moving={moving} d="M0 -8 H17 V-24 L6 -44" />
+            <path data-moving={moving} d="M0 -8 H17 V-24 L6 -44" />
           </g>
         </g>
       ))}

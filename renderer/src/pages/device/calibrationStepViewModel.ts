@@ -63,7 +63,7 @@ export function buildCalibrationStep(input: CalibrationStepInput, t: Translator)
   const nextBlockedBy = atWork ? 'running' : calibrationIsCompleted(job) ? 'backendNotReady' : 'notCompleted'
   return {
     family,
-    followerOnly,
+    arms: armsOf(followerOnly),
     running: atWork ? runningCalibration(input, family, isRunning, t) : null,
     calibrated: !atWork && isReady ? calibratedArms(family, followerOnly, t) : null,
     hint: t(`device.calibration.productHint${family === 'k330' ? 'K330' : 'So'}${followerOnly ? 'Follower' : ''}`),
@@ -148,6 +148,8 @@ function lastEnding(job: ProjectRecord, family: DeviceGuideFamily, followerOnly:
   return { text, error }
 }
 
+const armsOf = (followerOnly: boolean): CalibrationArm[] => (followerOnly ? ['follower'] : ['leader', 'follower'])
+
 type CalibrationKey = Extract<TranslationKey, `device.calibration.${string}`>
 
 interface CalibrationPreparation extends PosedArms {
@@ -161,7 +163,7 @@ export function calibrationPreparation(
   method: CalibrationMethod,
   followerOnly: boolean,
 ): CalibrationPreparation {
-  const arms: CalibrationArm[] = followerOnly ? ['follower'] : ['leader', 'follower']
+  const arms = armsOf(followerOnly)
   if (family === 'k330') {
     const pose = followerOnly ? 'device.calibration.preflightK330FollowerPose' : 'device.calibration.preflightK330Pose'
     return {

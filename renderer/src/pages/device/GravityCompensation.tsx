@@ -6,7 +6,22 @@ import { useT } from '../../shared/i18n'
 import { ErrorNotice } from '../../shared/layout'
 import { PanelCard } from '../../shared/PanelCard'
 import { ArmsPanel } from './ArmsPanel'
+import type { ArmsWork } from './useArmsWork'
 import type { DeviceRuntimeWorkflow } from './useDeviceRuntimeWorkflow'
+
+/** Shown while the follower carries its own weight. */
+export function GravityCompensationPanel({ arms }: { arms: ArmsWork }) {
+  const t = useT()
+  const session = gravityCompensationWorkflowState(arms.tasks.gravity)
+  const state = arms.stopping ? 'stopping' : arms.starting ? 'starting' : session
+  return (
+    <ArmsPanel
+      state={{ tone: 'warn', label: t('device.gravity.productTitle'), detail: deviceWorkflowStatusLabel(state, t) }}
+      unobserved={arms.observationErrors.gravity}
+      stop={{ label: t('device.gravity.stop'), stopping: arms.stopping, onStop: arms.stop }}
+    />
+  )
+}
 
 const DIAGNOSTICS = {
   none: { label: 'device.gravity.diagnose', icon: <Stethoscope aria-hidden /> },
@@ -15,25 +30,12 @@ const DIAGNOSTICS = {
   failed: { label: 'device.gravity.diagnosticFailed', icon: <CircleAlert aria-hidden /> },
 } as const
 
-/** Lets the operator move a K330 DM follower by hand. */
-export function DeviceGravityCard({ runtime: { arms, gravity, busy } }: { runtime: DeviceRuntimeWorkflow }) {
+/** Offers the operator to move a K330 DM follower by hand. */
+export function GravityCompensationCard({ runtime: { arms, gravity, busy } }: { runtime: DeviceRuntimeWorkflow }) {
   const t = useT()
-  if (arms.holder === 'device-gravity') {
-    const label = deviceWorkflowStatusLabel(
-      arms.starting ? 'starting' : arms.stopping ? 'stopping' : gravityCompensationWorkflowState(arms.tasks.gravity),
-      t,
-    )
-    return (
-      <ArmsPanel
-        state={{ tone: 'warn', label: t('device.gravity.productTitle'), detail: label }}
-        unobserved={arms.observationErrors.gravity}
-        stop={{ label: t('device.gravity.stop'), stopping: arms.stopping, onStop: arms.stop }}
-      />
-    )
-  }
   const { label, icon } = DIAGNOSTICS[gravity.diagnostic]
+  const isDiagnosed = gravity.diagnostic === 'passed' || gravity.diagnostic === 'failed'
   const error = describeTaskErrorNotice(arms.tasks.gravity.error)
-  const hasDiagnosis = gravity.diagnostic === 'passed' || gravity.diagnostic === 'failed'
   return (
     <PanelCard className="gravity-card">
       <div>
@@ -48,7 +50,7 @@ export function DeviceGravityCard({ runtime: { arms, gravity, busy } }: { runtim
           disabled={busy}
           onClick={gravity.runDiagnostic}
         />
-        {hasDiagnosis && (
+        {isDiagnosed && (
           <IconButton
             icon={<Download aria-hidden />}
             label={t('device.gravity.downloadDiagnosticLogs')}
@@ -56,7 +58,7 @@ export function DeviceGravityCard({ runtime: { arms, gravity, busy } }: { runtim
             onClick={gravity.downloadLogs}
           />
         )}
-        <Button variant="secondary" icon={<Play aria-hidden />} disabled={busy || !arms.atRest} onClick={gravity.start}>
+        <Button variant="secondary" icon={<Play aria-hidden />} disabled={busy} onClick={gravity.start}>
           {t('device.gravity.start')}
         </Button>
       </div>
