@@ -1,5 +1,209 @@
-import { NotAvailableYet } from '../../shared/NotAvailableYet'
+import { Trash2 } from 'lucide-react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useActiveTaskNavigationGuard } from '../../shared/activeTaskNavigation'
+import { api } from '../../shared/api'
+import { ConfirmDialog } from '../../shared/ConfirmDialog'
+import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useQuitGuard } from '../../shared/hooks/useQuitGuard'
+import { useResource } from '../../shared/hooks/useResource'
+import { useT } from '../../shared/i18n'
+import { Modal } from '../../shared/Modal'
+import { inlineNameConflictMessage } from '../../shared/nameEdit'
+import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
+import { useActionToastFeedback } from '../../shared/toast'
+import { ActivityActionChartSection } from './ActivityActionChartSection'
+import { ActivityDampedHoldReleaseDialog } from './ActivityDampedHoldReleaseDialog'
+import { ActivityListSection } from './ActivityListSection'
+import { ActivityPlaybackModal } from './ActivityPlaybackModal'
+import { ActivityRecordDraft } from './ActivityRecordDraft'
+import { ActivityRecordingSection } from './ActivityRecordingSection'
+import { ActivityRuntimeStatus } from './ActivityRuntimeStatus'
+import { actionListItems, isActionNameTaken } from './actionRecord'
+import { buildActivityListViewModel } from './activityListViewModel'
+import { buildActivityRuntimeStatusViewModel } from './activityRuntimeStatusViewModel'
+import { actionFollowerReadinessKind, currentRobotType } from './armReadiness'
+import { useActionCurves } from './useActionCurves'
+import { useActionDeleteWorkflow } from './useActionDeleteWorkflow'
+import { useActionPlaybackWorkflow } from './useActionPlaybackWorkflow'
+import { useActionRecordWorkflow } from './useActionRecordWorkflow'
+import { useActionRuntime } from './useActionRuntime'
+import { useArmWork } from './useArmWork'
+import { useObservedActionJob } from './useObservedActionJob'
 
 export function ActivityPage() {
-  return <NotAvailableYet title="nav.activity" />
+  const t = useT()
+  const list = useResource(api.getActions, [])
+  const connection = useResource(() => api.getArmConnection(), [])
+  const actions = actionListItems(list.data)
+  const reload = () => Promise.all([list.reload({ silent: true }), connection.reload({ silent: true })])
+
+  const action = useAsyncAction()
+  useActionToastFeedback(action.errorNotice, action.message, { key: 'activity-action-feedback' })
+  const observation = useActionRuntime()
+  const { snapshot: runtime, awaitingTruth, error: runtimeError } = observation.observation
+  const jobs = useObservedActionJob(runtime, reload)
+  const arm = useArmWork({ action, runtime: observation, jobs })
+  const { intent } = arm
+
+  const draft = useActionRecordWorkflow({ actions, action, arm, reload })
+  const playback = useActionPlaybackWorkflow(arm)
+  const curves = useActionCurves(actions, runtime)
+  const deletion = useActionDeleteWorkflow(action, () => {
+    curves.close()
+    reload()
+  })
+
+  const machineState = runtime?.machineState ?? ''
+  const works = runtime?.active === true || awaitingTruth || intent !== null
+  const atRest = runtime !== null && !runtimeError && !works && machineState === 'idle'
+  useRecheckAfterWork(runtime?.active === true, reload)
+  useQuitGuard(works ? 'action' : null)
+  useActiveTaskNavigationGuard({ active: works, reason: t('navigationGuard.task.action'), stop: arm.stopAndWait })
+
+  const readiness = connection.error ? 'unavailable' : actionFollowerReadinessKind(connection.data)
+  const busy = !atRest || action.busy
+  const locked = busy || readiness !== 'connected'
+  // The job itself is newer than what the runtime told of it, but the runtime knows which one it is.
+  const job = jobs.observed && jobs.observed.job.id === runtime?.job.id ? jobs.observed.job : (runtime?.job ?? null)
+  const isRecording = useIsRecording(machineState)
+
+  async function recheck() {
+    if (!runtime || runtimeError) {
+      await Promise.all([observation.refresh(), reload()])
+      return
+    }
+    if (await action.run(() => api.recheckArmConnection(), t('arm.rechecked'))) await reload()
+  }
+
+  async function importAction(archive: File) {
+    if (await action.run(() => api.importActionArchive(archive), t('activity.actions.imported'))) await reload()
+  }
+
+  async function rename(id: string, name: string) {
+    if (!name) {
+      action.setError(t('activity.actions.nameRequired'))
+      return false
+    }
+    const nameTaken = t('common.nameDuplicate')
+    if (isActionNameTaken(actions, name, id)) return { ok: false, fieldError: nameTaken }
+    const result = await action.runResult(() => api.updateAction(id, { name }), t('activity.actions.alert.renamed'))
+    if (!result.ok) return { ok: false, fieldError: inlineNameConflictMessage(result.error, nameTaken) }
+    void reload()
+    return true
+  }
+
+  return (
+    <div className="activity">
+      <h1 className="visually-hidden">{t('activity.actions.title')}</h1>
+      {!runtime?.dampedHold && (
+        <ActivityRuntimeStatus
+          status={buildActivityRuntimeStatusViewModel({
+            runtime,
+            confirmed: !runtimeError,
+            loading: (!runtime && !runtimeError) || (!connection.data && !connection.error),
+            readiness,
+            startKind: intent?.kind ?? null,
+            job,
+            actionName: actions.find(({ id }) => id === job?.actionId)?.name || job?.name || job?.actionId || '',
+            t,
+          })}
+          stopPending={arm.stopPending}
+          busy={action.busy}
+          onStop={arm.stop}
+          onRecheck={recheck}
+        />
+      )}
+      {isRecording && (
+        <ActivityRecordingSection
+          name={job?.name || draft.name}
+          homing={machineState === 'homing'}
+          trajectory={curves.recordingCurves}
+        />
+      )}
+      <ActivityListSection
+        rows={buildActivityListViewModel({
+          actions,
+          robotType: currentRobotType(connection.data),
+          selectedId: curves.selected?.id ?? '',
+          machineState,
+          job,
+          t,
+        })}
+        placeholder={
+          list.data === null ? (
+            <ScreenPlaceholder title={t('nav.activity')} error={list.error} onRetry={list.reload} />
+          ) : null
+        }
+        error={list.data === null ? '' : list.error}
+        draft={
+          draft.open && (atRest || intent) ? (
+            <ActivityRecordDraft draft={draft} starting={intent !== null} locked={locked} busy={action.busy} />
+          ) : null
+        }
+        offersRecording={!draft.open && atRest}
+        locked={locked}
+        busy={busy}
+        startingId={intent?.actionId ?? ''}
+        stopPending={arm.stopPending}
+        onRecord={draft.show}
+        onImport={importAction}
+        onRename={rename}
+        onPlay={playback.request}
+        onStop={arm.stop}
+        onShowCurves={curves.choose}
+        onExport={(id) => action.run(() => api.exportActionArchive(id), t('activity.actions.exported'))}
+        onDelete={deletion.choose}
+      />
+      {curves.selected && (
+        <Modal
+          title={t('activity.actions.jointCurves')}
+          hint={curves.selected.name || curves.selected.id}
+          size="wide"
+          onClose={curves.close}
+        >
+          <ActivityActionChartSection trajectory={curves.selectedCurves} />
+        </Modal>
+      )}
+      {playback.open && <ActivityPlaybackModal playback={playback} locked={locked} />}
+      {deletion.target && (
+        <ConfirmDialog
+          title={t('activity.actions.deleteTitle')}
+          hint={t('activity.actions.deleteHint')}
+          onClose={deletion.cancel}
+          onConfirm={deletion.confirm}
+          confirmLabel={t('common.delete')}
+          confirmIcon={<Trash2 aria-hidden />}
+          confirmTone="danger"
+          busy={action.busy}
+        >
+          <p className="activity-delete">
+            <strong>{deletion.target.name}</strong>
+            <small>{t('activity.actions.standalone')}</small>
+          </p>
+        </ConfirmDialog>
+      )}
+      {runtime?.dampedHold && <ActivityDampedHoldReleaseDialog busy={arm.releasing} onConfirm={arm.confirmRelease} />}
+    </div>
+  )
+}
+
+/** The arm disconnects when its work is over, so what was known of its connection is then old. */
+function useRecheckAfterWork(works: boolean, reload: () => unknown) {
+  const afterWork = useEffectEvent(async () => {
+    await api.recheckArmConnection().catch((error) => console.warn('[actions] the arm could not be checked', error))
+    await reload()
+  })
+  const worked = useRef(false)
+  useEffect(() => {
+    if (worked.current && !works) void afterWork()
+    worked.current = works
+  }, [works])
+}
+
+/** The way home after a recording still belongs to it; after a playback it does not. */
+function useIsRecording(machineState: string) {
+  const [isRecording, setIsRecording] = useState(false)
+  const next = machineState === 'recording' || (isRecording && ['stopping', 'homing'].includes(machineState))
+  if (next !== isRecording) setIsRecording(next)
+  return next
 }

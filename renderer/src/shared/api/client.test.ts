@@ -409,7 +409,7 @@ test('a request with a time limit is given up, and the next read is a new one', 
   vi.stubGlobal('fetch', withAbort(fetch))
   const first = outcomeOf(requestJson('/api/actions/runtime', { limitMs: 3000 }))
   await vi.advanceTimersByTimeAsync(3000)
-  expect(await first).toMatchObject({ code: 1012 })
+  expect(await first).toMatchObject({ code: 1040 })
   expect(await outcomeOf(requestJson('/api/actions/runtime', { limitMs: 3000 }))).toEqual({ result: 'here' })
   expect(happened).toEqual(['GET /api/actions/runtime', 'GET /api/actions/runtime'])
   vi.useRealTimers()

@@ -142,7 +142,7 @@ async function performJsonRequest(path: string, options: RequestOptions = {}): P
 
 function timeLimit(path: string, limitMs: number): AbortSignal {
   const limit = new AbortController()
-  const details = { code: 1012, errorName: 'system.request.timeout', domain: 'system', retryable: true }
+  const details = { code: 1040, errorName: 'system.backend.request_timeout', domain: 'system', retryable: true }
   setTimeout(() => limit.abort(new ApiError(path, 'The backend did not answer in time', null, null, details)), limitMs)
   return limit.signal
 }

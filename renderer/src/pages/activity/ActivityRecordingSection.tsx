@@ -1,0 +1,31 @@
+import { useT } from '../../shared/i18n'
+import { PanelCard } from '../../shared/PanelCard'
+import { ActivityActionChartSection } from './ActivityActionChartSection'
+import type { ActionTrajectory } from './actionTrajectory'
+
+interface ActivityRecordingSectionProps {
+  name: string
+  homing: boolean
+  trajectory: ActionTrajectory | null
+}
+
+/** What has been recorded so far. */
+export function ActivityRecordingSection({ name, homing, trajectory }: ActivityRecordingSectionProps) {
+  const t = useT()
+  const lastTime = trajectory?.timestamps.at(-1)
+  return (
+    <PanelCard className="activity-recording">
+      <div className="activity-recording__figures">
+        <p role="status">
+          <span>{t(homing ? 'activity.actions.state.homing' : 'activity.actions.state.recording')}</span>
+          <strong>{name}</strong>
+        </p>
+        <strong className="activity-recording__duration">
+          {lastTime === undefined ? t('common.unknown') : `${lastTime.toFixed(1)}s`}
+        </strong>
+        <span>{trajectory ? t('activity.actions.frames', { count: trajectory.frameCount }) : t('common.unknown')}</span>
+      </div>
+      <ActivityActionChartSection trajectory={trajectory} compact />
+    </PanelCard>
+  )
+}

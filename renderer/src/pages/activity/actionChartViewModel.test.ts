@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { buildActionChartViewModel, hoveredSample } from './actionChartViewModel'
+import { readTrajectory } from './actionTrajectory'
+
+const chart = (record: object, { hidden = [] as number[], hoverIndex = null as number | null } = {}) =>
+  buildActionChartViewModel({ trajectory: readTrajectory(record)!, height: 100, hidden, hoverIndex })
+
+test('what is no trajectory is none, and values that are no numbers are dropped', () => {
+  expect([null, {}, { timestamps_s: [0] }, { series: [] }].map(readTrajectory)).toEqual([null, null, null, null])
+  const series = [{ values: [1, 'x', 2] }, { name: 'dead', values: ['x'] }]
+  expect(readTrajectory({ timestamps_s: [0, 'x', '0.1'], series })).toMatchObject({
+    frameCount: 2,
+    timestamps: [0, 0.1],
+    series: [{ name: 'joint', values: [1, 2] }],
+  })
+})
+
+test('six joints are drawn, hiding one stretches the others and brings no seventh', () => {
+  const series = Array.from({ length: 8 }, (_, index) => ({
+    name: `j${index + 1}`,
+    values: [0, index === 0 ? 100 : 10],
+  }))
+  const all = chart({ timestamps_s: [2, 4], series })
+  expect(all.lines.map(({ points }) => points)).toEqual(['0,100 420,0', ...Array(5).fill('0,100 420,90')])
+  const others = chart({ timestamps_s: [2, 4], series }, { hidden: [1] })
+  expect(others.legend).toHaveLength(6)
+  expect(others.lines.map(({ name, points }) => `${name} ${points}`)).toEqual(
+    ['j2', 'j3', 'j4', 'j5', 'j6'].map((name) => `${name} 0,100 420,0`),
+  )
+})
+
+test('one sample, a still joint and missing values do no harm', () => {
+  const single = chart({ timestamps_s: [5], series: [{ name: 'a', values: [3, 4] }] })
+  expect(single).toMatchObject({ markedX: 0, markedTime: '5.00', lines: [{ points: '0,100', reading: '3.000' }] })
+  const short = chart({ timestamps_s: [0, 1, 2], series: [{ name: 'a', values: [3] }] })
+  expect(short).toMatchObject({ markedTime: '2.00', lines: [{ dot: null, reading: '0.000' }] })
+})
+
+test.each([
+  { pointer: 90, sample: 0 },
+  { pointer: 100, sample: 0 },
+  { pointer: 160, sample: 6 },
+  { pointer: 500, sample: 10 },
+])('the pointer at $pointer marks sample $sample', ({ pointer, sample }) => {
+  expect(hoveredSample(pointer, { left: 100, width: 100 } as DOMRect, 11)).toBe(sample)
+})

@@ -1,0 +1,132 @@
+import type { Translator } from '../../shared/i18n'
+import type { ActionJob } from './actionJob'
+import type { ActionRuntime } from './actionRuntime'
+import type { ActionReadinessKind } from './armReadiness'
+
+interface StatusInput {
+  /** Null until the backend has told it once. */
+  runtime: ActionRuntime | null
+  /** Whether the runtime was read just now. */
+  confirmed: boolean
+  loading: boolean
+  readiness: ActionReadinessKind
+  startKind: 'recording' | 'playback' | null
+  job: ActionJob | null
+  actionName: string
+  t: Translator
+}
+
+export interface ActivityRuntimeStatusViewModel {
+  /** As the readout of the interface kit tells states. */
+  tone: 'good' | 'warn' | 'bad' | 'neutral'
+  title: string
+  body: string
+  /** What is played, and how far. */
+  details: string[]
+  /** The arm moves, or may do so. */
+  moving: boolean
+  starting: boolean
+  /** Null when there is nothing to stop, or when it stops already. */
+  stopLabel: string | null
+  offersRecheck: boolean
+  offersSetup: boolean
+}
+
+const STATE_LABELS = {
+  idle: 'activity.actions.state.idle',
+  preparing: 'activity.actions.state.preparing',
+  recording: 'activity.actions.state.recording',
+  playing_back: 'activity.actions.state.playingBack',
+  homing: 'activity.actions.state.homing',
+  busy: 'status.running',
+  stopping: 'activity.actions.state.stopping',
+  damped_hold: 'activity.actions.state.dampedHold',
+} as const
+
+export function actionRuntimeStatusLabel(machineState: string, t: Translator): string {
+  return machineState in STATE_LABELS ? t(STATE_LABELS[machineState as keyof typeof STATE_LABELS]) : machineState
+}
+
+/** What the operator is told of the arm, and what he can do about it. A damped hold has its own dialog. */
+export function buildActivityRuntimeStatusViewModel(input: StatusInput): ActivityRuntimeStatusViewModel {
+  const { runtime, confirmed, loading, readiness, startKind, t } = input
+  const state = runtime?.machineState ?? 'idle'
+  if (startKind) {
+    return {
+      ...MOVING,
+      starting: true,
+      title: t(`activity.actions.startup.${startKind}.title`),
+      body: t(`activity.actions.startup.${startKind}.body`),
+      stopLabel: t('activity.actions.stopCurrent'),
+    }
+  }
+  if (runtime && state !== 'idle') {
+    const title = actionRuntimeStatusLabel(state, t)
+    if (!confirmed) {
+      // What was seen last may not be true any more, so the stop stays within reach.
+      const body = t('activity.actions.readiness.unavailable.body')
+      return { ...MOVING, tone: 'bad', title, body, stopLabel: t('activity.actions.stopCurrent') }
+    }
+    return { ...MOVING, title, ...workText(input, state), stopLabel: stopLabel(state, t) }
+  }
+  if (loading) return { ...RESTING, tone: 'neutral', title: t('common.loading') }
+  if (!runtime || !confirmed) {
+    // Nobody knows whether the arm moves.
+    return {
+      ...MOVING,
+      ...readinessText('unavailable', t),
+      tone: 'bad',
+      stopLabel: t('activity.actions.stopPlayback'),
+      offersRecheck: true,
+    }
+  }
+  return {
+    ...RESTING,
+    ...readinessText(readiness, t),
+    tone: readiness === 'connected' ? 'good' : readiness === 'unknown' ? 'neutral' : 'bad',
+    offersRecheck: true,
+    offersSetup: readiness !== 'connected',
+  }
+}
+
+const readinessText = (kind: ActionReadinessKind, t: Translator) => ({
+  title: t(`activity.actions.readiness.${kind}.title`),
+  body: t(`activity.actions.readiness.${kind}.body`),
+})
+
+const RESTING = {
+  body: '',
+  details: [] as string[],
+  moving: false,
+  starting: false,
+  stopLabel: null,
+  offersRecheck: false,
+  offersSetup: false,
+}
+const MOVING = { ...RESTING, tone: 'warn', moving: true } as const
+
+function stopLabel(state: string, t: Translator) {
+  if (state === 'stopping') return null
+  if (state === 'recording') return t('activity.actions.stopRecording')
+  return t(state === 'playing_back' ? 'activity.actions.stopPlayback' : 'activity.actions.stopCurrent')
+}
+
+function workText({ job, actionName, t }: StatusInput, state: string) {
+  if (state === 'recording') return { body: t('activity.actions.recordingActiveHint') }
+  if (state === 'homing') return { body: t('activity.actions.homingHint') }
+  if (state !== 'playing_back') return { body: t('activity.actions.runtimeBusy') }
+  const { mode = 'once' } = job ?? {}
+  const name = `${t('activity.playback.statusPlaying')}「${actionName}」`
+  return {
+    body: t(`activity.playback.statusBody.${mode}`),
+    details: [name, job ? playbackProgress(job, t) : ''].filter(Boolean),
+  }
+}
+
+export function playbackProgress({ mode, remainingS, limitS, rounds }: ActionJob, t: Translator): string {
+  const roundsText = `${t('activity.playback.rounds')} ${rounds}`
+  if (mode === 'continuous') return roundsText
+  if (mode !== 'timed' || remainingS === null) return ''
+  const remaining = `${t('activity.playback.remaining')} ${Math.ceil(remainingS)}s`
+  return `${remaining} / ${t('activity.playback.timeLimit')} ${limitS}s · ${roundsText}`
+}
