@@ -26,13 +26,13 @@ interface DeviceCameraPlaceProps {
 export function DeviceCameraPlace({ place, number, scanning, busy, actions }: DeviceCameraPlaceProps) {
   const t = useT()
   const titleId = useId()
-  const { role, boundTo, cards, qualities, customMode } = place
+  const { role, boundTo, missing, cards, qualities, customMode } = place
   const label = t(place.labelKey)
   return (
     <PanelCard className="camera-place">
       <header>
         <h3 id={titleId}>
-          <span className="camera-place__number" data-bound={boundTo !== ''}>
+          <span className="camera-place__number" data-bound={boundTo !== '' && !missing}>
             {number}
           </span>
           {label}
@@ -42,7 +42,7 @@ export function DeviceCameraPlace({ place, number, scanning, busy, actions }: De
             {t('device.camera.unbind')}
           </Button>
         )}
-        <p>{boundTo || t(place.promptKey)}</p>
+        <p data-missing={missing}>{boundTo || t(place.promptKey)}</p>
       </header>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset takes no part in the layout. */}
       <div className="camera-place__cameras" role="group" aria-labelledby={titleId} aria-busy={scanning}>

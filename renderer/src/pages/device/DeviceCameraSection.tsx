@@ -49,7 +49,7 @@ export function DeviceCameraSection({
   actions,
 }: DeviceCameraSectionProps) {
   const t = useT()
-  const [front, secondary] = places.map(({ boundTo }) => boundTo !== '')
+  const [front, secondary] = places.map(({ boundTo, missing }) => boundTo !== '' && !missing)
   return (
     <>
       <section className="device-step">

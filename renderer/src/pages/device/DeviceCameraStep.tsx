@@ -81,7 +81,7 @@ export function DeviceCameraStep({
         scanning={cameraScan.loading || binding.rescanning}
         busy={busy}
         errorMessage={cameraScan.error}
-        disconnected={cameraScan.scan.bindingDisconnected}
+        disconnected={cameraScan.scan.disconnected.length > 0}
         authorization={authorization}
         blockedReason={blocker ? t(blocker) : ''}
         footerAccessory={footerAccessory}

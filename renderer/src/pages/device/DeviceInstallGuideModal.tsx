@@ -38,9 +38,6 @@ export function DeviceInstallGuideModal({
       step={page && { current: index + 1, total: pages.length, label: t('device.install.progress') }}
       footer={
         <>
-          <a href={`${HARDWARE_WIKI}/robotics`} target="_blank" rel="noopener noreferrer">
-            {t('device.install.docs')}
-          </a>
           <ProductCheckboxField label={t('device.install.hideGuide')} checked={false} onChange={onHide} />
           <Button variant="secondary" onClick={onSkip}>
             {t('device.install.skip')}
@@ -79,6 +76,9 @@ export function DeviceInstallGuideModal({
           </div>
         </div>
       )}
+      <a href={`${HARDWARE_WIKI}/robotics`} target="_blank" rel="noopener noreferrer">
+        {t('device.install.docs')}
+      </a>
     </GuidedFlowModal>
   )
 }

@@ -14,7 +14,7 @@ interface Cable {
 const CABLES: Record<Subject, readonly Cable[]> = {
   'so-arm': [
     { step: 1, path: 'M112 216 H348', connector: 'USB-C', at: [230, 206] },
-    { step: 2, path: 'M252 118 V150 Q252 190 300 194 H350', connector: '5 V / 12 V', at: [300, 150] },
+    { step: 2, path: 'M252 118 V150 Q252 190 300 194 H350', connector: '5 V / 12 V', at: [204, 164] },
     { step: 2, path: 'M204 100 H150 V84' },
   ],
   leader: [

@@ -21,8 +21,8 @@ export interface CameraScan {
   cameras: readonly unknown[]
   /** The backend's system; empty until a scan has told it. */
   platform: string
-  /** A camera that the setup names is not there. */
-  bindingDisconnected: boolean
+  /** The places whose camera is not plugged in. */
+  disconnected: readonly CameraBindingRole[]
 }
 
 /** How one place for a camera is filled; texts are empty while it is not. */
@@ -39,7 +39,9 @@ export function readCameraScan(answer: unknown): CameraScan {
   return {
     cameras: deviceListItems(answer, 'cameras'),
     platform: str(asRecord(diagnostics).platform, '').toLowerCase(),
-    bindingDisconnected: Array.isArray(unavailable_configured_roles) && unavailable_configured_roles.length > 0,
+    disconnected: Array.isArray(unavailable_configured_roles)
+      ? unavailable_configured_roles.map((role) => (role === 'front' ? 'front' : 'secondary'))
+      : [],
   }
 }
 

@@ -41,6 +41,7 @@ export function buildCameraPlace(
     role,
     labelKey: cameraLabelKey(role, secondaryRole),
     promptKey: selectCameraKey(role, secondaryRole),
+    missing: binding.source !== '' && scan.disconnected.includes(role),
     /** Empty while the place has no camera. */
     boundTo: options.find(({ id }) => id === binding.source)?.label ?? binding.source,
     cards: deviceCameraPreviewCards(scan.cameras, failedPreviews).map((card): CameraCard => {
