@@ -1,4 +1,5 @@
 import { LoaderCircle, Square } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { Button } from './Button'
 
 interface StopButtonProps {
@@ -10,8 +11,15 @@ interface StopButtonProps {
 
 /** Stops a machine that moves. It is never disabled, and lies above every dialog that opens in the meantime. */
 export function StopButton({ label, stopping, onStop }: StopButtonProps) {
+  const button = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    // The button that started the machine has gone with the focus; the keyboard is now at the stop.
+    if (document.activeElement === document.body) button.current?.focus({ preventScroll: true })
+  }, [])
+
   return (
     <Button
+      ref={button}
       variant="danger"
       className="stop-button stop-button--in-reach"
       icon={stopping ? <LoaderCircle className="spinner" aria-hidden /> : <Square fill="currentColor" aria-hidden />}

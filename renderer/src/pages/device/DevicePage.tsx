@@ -7,6 +7,7 @@ import { ACTIVE_PROJECT_CHANGED_EVENT } from '../../shared/projectEvents'
 import { projectRecordId } from '../../shared/projectList'
 import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
 import { DeviceSetup } from './DeviceSetup'
+import { UnseenArmsStop } from './UnseenArmsStop'
 
 /** Knows the project before it shows a step: its purpose decides which arms, cameras and steps there are. */
 export function DevicePage() {
@@ -19,7 +20,14 @@ export function DevicePage() {
     return () => window.removeEventListener(ACTIVE_PROJECT_CHANGED_EVENT, readAgain)
   }, [reload])
 
-  if (status !== 'ready') return <ScreenPlaceholder title={t('device.title')} error={error} onRetry={reload} />
+  if (status !== 'ready') {
+    return (
+      <>
+        <UnseenArmsStop />
+        <ScreenPlaceholder title={t('device.title')} error={error} onRetry={reload} />
+      </>
+    )
+  }
   const project = asRecord(data)
   return <DeviceSetup projectId={projectRecordId(project)} purpose={projectPurpose(project)} />
 }

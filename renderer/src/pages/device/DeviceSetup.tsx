@@ -26,6 +26,7 @@ import { DeviceTeleopSection } from './DeviceTeleopSection'
 import { loadDevicePageData } from './devicePageData'
 import { buildStepperCells, type SetupStep, visibleSetupSteps } from './deviceSteps'
 import { ServoCheckModal } from './ServoCheckModal'
+import { UnseenArmsStop } from './UnseenArmsStop'
 import { useCameraScan } from './useCameraScan'
 import { useDeviceProfileWorkflow } from './useDeviceProfileWorkflow'
 import { useDeviceRuntimeWorkflow } from './useDeviceRuntimeWorkflow'
@@ -109,10 +110,18 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
     return authorized
   }
 
-  if (device.status === 'error') {
-    return <DeviceSetupFailure action={action} error={device.error} onRetry={device.reload} />
+  if (device.status === 'error' || !device.data) {
+    return (
+      <>
+        <UnseenArmsStop />
+        {device.status === 'error' ? (
+          <DeviceSetupFailure action={action} error={device.error} onRetry={device.reload} />
+        ) : (
+          <ScreenPlaceholder title={t('device.title')} error="" onRetry={device.reload} />
+        )}
+      </>
+    )
   }
-  if (!device.data) return <ScreenPlaceholder title={t('device.title')} error="" onRetry={device.reload} />
 
   const authorization = deviceAuthorizationGuidance({
     setup,

@@ -68,7 +68,7 @@ export function buildCalibrationStep(input: CalibrationStepInput, t: Translator)
     calibrated: !atWork && isReady ? calibratedArms(family, followerOnly, t) : null,
     hint: t(`device.calibration.productHint${family === 'k330' ? 'K330' : 'So'}${followerOnly ? 'Follower' : ''}`),
     canChooseMethod: isSoArmFollower(robotType) && !isSoftwareDeviceSetup(setup),
-    lastEnding: calibrationJobId(job) ? lastEnding(job, family, followerOnly, t) : null,
+    lastEnding: calibrationJobId(job) && !calibrationIsCompleted(job) ? lastEnding(job, family, followerOnly, t) : null,
     nextBlockedReason:
       isReady && !atWork && !unobserved ? undefined : t(`device.calibration.nextBlocked.${nextBlockedBy}`),
   }
@@ -140,10 +140,9 @@ function calibratedArms(family: DeviceGuideFamily, followerOnly: boolean, t: Tra
   return { tone: 'good', label: t('device.calibration.completeTitle'), detail }
 }
 
-/** How the last calibration ended, for arms that are not calibrated after it. */
+/** How the last calibration ended, when it was not to its end. */
 function lastEnding(job: ProjectRecord, family: DeviceGuideFamily, followerOnly: boolean, t: Translator) {
   const error = describeTaskErrorNotice(job.error)
-  if (calibrationIsCompleted(job)) return { text: t('device.calibration.nextBlocked.backendNotReady'), error }
   const text = family === 'k330' ? t(k330CalibrationPresentation(job, { followerOnly }).promptKey) : soArmPrompt(job, t)
   return { text, error }
 }

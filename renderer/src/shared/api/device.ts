@@ -5,7 +5,7 @@ import { downloadUrl } from './transfers'
 type ArmRole = 'leader' | 'follower'
 
 /** An answer that is older says nothing of arms that move. */
-const AT_ONCE = { limitMs: 4000 }
+const AT_ONCE = { limitMs: 3000 }
 /** Stopping takes a moment, and what can be asked again need not be waited for longer. */
 const SOON = { limitMs: 10_000 }
 /** Connecting to the arms, or letting them go, takes its time. */
