@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { App } from './App'
+import { connectBackend } from './pages/backend.fixture'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
@@ -21,18 +22,22 @@ const EXITED = { ready: false, managed: true, phase: 'backend-exited', error: 'b
 
 /** What the shell would push. */
 const push = { status: (_: unknown) => {}, quitBlocked: (_: unknown) => {}, shutdown: () => {} }
-let requests: string[] = []
-let answers: Record<string, unknown> = {}
+let backend: ReturnType<typeof connectBackend>
 
-/** Puts a shell and a backend around the page. */
+/** The workbench's shell, with its backend in this state. */
 function connect(status: unknown, bridge: object = {}) {
   const subscription = (name: keyof typeof push) => (callback: () => void) => {
     push[name] = callback
     return () => {}
   }
-  vi.stubGlobal('webui', {
+  const answers = {
+    'GET /api/version': { app_version: 'v2.4.1' },
+    'GET /api/preferences': { language: 'en', language_configured: true },
+    'GET /api/cloud/auth/me': { authenticated: false, user: null },
+    'GET /api/projects/active': { project_type: 'ai_training' },
+  }
+  backend = connectBackend(answers, {
     appMode: 'desktop',
-    backendBaseUrl: 'https://backend.example',
     getBackendStartupStatus: async () => status,
     onBackendStartupStatusChanged: subscription('status'),
     onQuitBlocked: subscription('quitBlocked'),
@@ -64,20 +69,6 @@ function RunningTask({ stop }: RunningTaskProps) {
 beforeEach(async () => {
   await page.viewport(1120, 760)
   setLanguage('en')
-  requests = []
-  answers = {
-    '/api/version': { app_version: 'v2.4.1' },
-    '/api/preferences': { language: 'en', language_configured: true },
-    '/api/cloud/auth/me': { authenticated: false, user: null },
-    '/api/projects/active': { project_type: 'ai_training' },
-  }
-  vi.spyOn(window, 'fetch').mockImplementation(async (input, init) => {
-    const { pathname } = new URL(String(input))
-    requests.push(`${init?.method ?? 'GET'} ${pathname}`)
-    const result = answers[pathname]
-    if (result === undefined) throw new TypeError(`nobody answers ${pathname}`)
-    return Response.json({ code: 200, msg: 'success', result, detail: null })
-  })
 })
 
 afterEach(() => {
@@ -108,7 +99,7 @@ describe('the backend', () => {
     await expect.element(button('Restarting local service…')).toBeDisabled()
     expect(restartBackendSidecar).toHaveBeenCalledOnce()
 
-    requests = []
+    backend.requests.length = 0
     const screens: Node[] = []
     const watch = new MutationObserver((changes) => {
       for (const { addedNodes } of changes) screens.push(...addedNodes)
@@ -122,7 +113,7 @@ describe('the backend', () => {
     await expect.element(heading('Backend unavailable')).not.toBeInTheDocument()
     watch.disconnect()
     expect(screens).toHaveLength(1)
-    expect(requests).toEqual([...new Set(requests)])
+    expect(backend.requests).toEqual([...new Set(backend.requests)])
   })
 
   test('is waited for: nothing asks it before it is ready', async () => {
@@ -131,7 +122,7 @@ describe('the backend', () => {
     await expect.element(page.getByRole('alertdialog', { name: 'Extracting the local Runtime' })).toBeVisible()
     await expect.element(page.getByRole('progressbar')).toHaveAttribute('aria-valuenow', '20')
     await expect.element(heading('Settings')).not.toBeInTheDocument()
-    expect(requests).toEqual([])
+    expect(backend.requests).toEqual([])
     push.status(READY)
     await expect.element(heading('Settings')).toBeVisible()
   })
@@ -221,7 +212,7 @@ describe('a running task', () => {
 
 test('the steps are those of the active project, and a step that it lacks leads to its overview', async () => {
   connect(READY)
-  answers['/api/projects/active'] = { project_type: 'action_playback' }
+  backend.answers['GET /api/projects/active'] = { project_type: 'action_playback' }
   await open('#/models')
   await expect.element(page.getByRole('tab', { name: 'Action playback' })).toBeVisible()
   await expect.element(page.getByRole('tab', { name: 'Train' })).not.toBeInTheDocument()

@@ -2,6 +2,7 @@ import { StrictMode } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { connectBackend, later, refusal } from '../pages/backend.fixture'
 import { useActiveTaskNavigationGuard } from '../shared/activeTaskNavigation'
 import { api } from '../shared/api'
 import { setLanguage } from '../shared/i18n'
@@ -10,7 +11,6 @@ import { dismissToast } from '../shared/toast'
 import { AccountDialogs } from './AccountDialogs'
 import { BackendStartupProvider } from './BackendStartupContext'
 import { CloudAccountProvider, useCloudAccount } from './CloudAccountContext'
-import { connectFakeBackend, later, Refusal } from './fakeBackend'
 
 const SESSION = 'GET /api/cloud/auth/me'
 const LOGOUT = 'POST /api/cloud/auth/logout'
@@ -20,8 +20,7 @@ const ANN = { authenticated: true, user: { id: 'u1', email: 'ann@b.example' } }
 const NOBODY = { authenticated: false, user: null }
 const OFFER = { availability: 'available', authenticated: true, account: 'ann', can_claim: true, credits: 500 }
 
-const trackAnalyticsEvent = vi.fn()
-let backend: ReturnType<typeof connectFakeBackend>
+let backend: ReturnType<typeof connectBackend>
 let cloud: ReturnType<typeof useCloudAccount>
 
 function Observer() {
@@ -52,7 +51,7 @@ const workbench = (recording = false) => (
   </StrictMode>
 )
 
-async function open(session: unknown) {
+async function open(session: object) {
   backend.answers[SESSION] = session
   return render(workbench())
 }
@@ -67,8 +66,7 @@ async function earlierAnswersDrawn() {
 
 beforeEach(() => {
   setLanguage('en')
-  trackAnalyticsEvent.mockClear()
-  backend = connectFakeBackend({ trackAnalyticsEvent })
+  backend = connectBackend({ 'GET /api/preferences': {} })
 })
 
 afterEach(() => {
@@ -103,7 +101,7 @@ describe('the session', () => {
     await open(ANN)
     await state('ann@b.example, ready')
     cloud.openLogout()
-    backend.answers[LOGOUT] = new Refusal(1041)
+    backend.answers[LOGOUT] = refusal(1041)
     await button('Log out').click()
     await expect.element(page.getByRole('alert')).toBeVisible()
     await expect.element(button('Log out')).toBeEnabled()
@@ -114,8 +112,8 @@ describe('the session', () => {
     await open(ANN)
     await state('ann@b.example, ready')
     cloud.openLogout()
-    backend.answers['GET /api/account'] = new Refusal(3101, 'cloud.auth.required')
-    backend.answers['GET /api/account/billing/wallet'] = new Refusal(3101, 'cloud.auth.required')
+    backend.answers['GET /api/account'] = refusal(3101, 'cloud.auth.required')
+    backend.answers['GET /api/account/billing/wallet'] = refusal(3101, 'cloud.auth.required')
     await Promise.allSettled([api.getAccount(), api.getBillingWallet()])
     await state('nobody, ready')
     await expect.element(button('Log out')).not.toBeInTheDocument()
@@ -144,7 +142,7 @@ describe('the session', () => {
     await expect.poll(() => backend.requests).toContain(`${SESSION}?validate_remote=true`)
     backend.answers[SESSION] = ANN
     expect(await cloud.refreshAfterAuth('login')).toBe(true)
-    expect(trackAnalyticsEvent).toHaveBeenCalledExactlyOnceWith(
+    expect(backend.trackAnalyticsEvent).toHaveBeenCalledExactlyOnceWith(
       'login_success',
       expect.objectContaining({ login_method: 'login' }),
     )
@@ -169,11 +167,11 @@ describe('the welcome benefit', () => {
   })
 
   test.each([
-    { refusal: new Refusal(1219), told: null },
-    { refusal: new Refusal(1201), told: 'The billing service is temporarily unavailable. Try again later.' },
-  ])('claimed with the answer $refusal.code tells $told', async ({ refusal, told }) => {
+    { code: 1219, told: null },
+    { code: 1201, told: 'The billing service is temporarily unavailable. Try again later.' },
+  ])('claimed with the answer $code tells $told', async ({ code, told }) => {
     backend.answers[BENEFIT] = OFFER
-    backend.answers[CLAIM] = refusal
+    backend.answers[CLAIM] = refusal(code)
     await open(ANN)
     await button('Claim now').click()
     if (told) await expect.element(dialog.getByRole('alert')).toHaveTextContent(told)
@@ -195,7 +193,7 @@ describe('the welcome benefit', () => {
   })
 
   test('that cannot be had now opens only on request', async () => {
-    backend.answers[BENEFIT] = new Refusal(1201)
+    backend.answers[BENEFIT] = refusal(1201)
     await open(ANN)
     await expect.poll(() => cloud.welcomeBenefit?.providerUnavailable).toBe(true)
     await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()

@@ -2,13 +2,13 @@ import { StrictMode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { connectBackend, later, nobodyThere, refusal } from '../pages/backend.fixture'
 import { setLanguage } from '../shared/i18n'
 import { ToastPortal } from '../shared/ToastPortal'
 import { dismissToast } from '../shared/toast'
 import { AccountDialogs } from './AccountDialogs'
 import { BackendStartupProvider } from './BackendStartupContext'
 import { CloudAccountProvider, useCloudAccount } from './CloudAccountContext'
-import { connectFakeBackend, later, Refusal } from './fakeBackend'
 
 const START = 'POST /api/cloud/auth/device/start'
 const STATUS = 'GET /api/cloud/auth/device/flow%2F1'
@@ -24,7 +24,7 @@ const FLOW = {
 const APPROVED = { ...FLOW, status: 'succeeded' }
 
 const openExternalUrl = vi.fn(async () => true)
-let backend: ReturnType<typeof connectFakeBackend>
+let backend: ReturnType<typeof connectBackend>
 
 function LogIn() {
   const { account, setAuthOpen } = useCloudAccount()
@@ -58,9 +58,8 @@ async function startSignIn() {
 beforeEach(() => {
   setLanguage('en')
   openExternalUrl.mockReset().mockResolvedValue(true)
-  backend = connectFakeBackend({ openExternalUrl })
-  backend.answers[START] = FLOW
-  backend.answers[STATUS] = FLOW
+  const answers = { [SESSION]: { authenticated: false, user: null }, [START]: FLOW, [STATUS]: FLOW }
+  backend = connectBackend(answers, { openExternalUrl })
 })
 
 afterEach(() => {
@@ -74,7 +73,7 @@ test('an approved sign-in is no success while the account cannot be read', async
   await text('BCDF-GHJK').toBeVisible()
   expect(openExternalUrl).toHaveBeenCalledExactlyOnceWith(FLOW.verification_uri_complete)
   backend.requests.length = 0
-  backend.answers[SESSION] = new Refusal(1041)
+  backend.answers[SESSION] = refusal(1041)
   backend.answers[STATUS] = APPROVED
   await text('Authorization completed, but the account status could not be refreshed.').toBeVisible()
   await expect.element(dialog).not.toBeInTheDocument()
@@ -105,7 +104,7 @@ test('a page that does not open leaves code and address, and an approval elsewhe
 })
 
 test('a backend that is away is told, and asked again', async () => {
-  backend.answers[STATUS] = undefined
+  backend.answers[STATUS] = nobodyThere
   await startSignIn()
   const alert = dialog.getByRole('alert')
   await expect.element(alert).toHaveTextContent('The local backend is unavailable.')

@@ -3,9 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { App } from '../App'
+import { connectBackend, nobodyThere, refusal } from '../pages/backend.fixture'
 import { getLanguage, setLanguage } from '../shared/i18n'
 import { dismissToast } from '../shared/toast'
-import { connectFakeBackend, Refusal } from './fakeBackend'
 import '../styles/tokens.css'
 import '../styles/base.css'
 import '../styles/components.css'
@@ -16,12 +16,12 @@ const READ = 'GET /api/preferences'
 const SAVE = 'PATCH /api/preferences'
 
 let pushStatus: (status: unknown) => void
-let backend: ReturnType<typeof connectFakeBackend>
+let backend: ReturnType<typeof connectBackend>
 
 const dialog = page.getByRole('dialog')
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
-async function start(preferences: unknown) {
+async function start(preferences: object) {
   backend.answers[READ] = preferences
   await render(
     <StrictMode>
@@ -34,13 +34,18 @@ beforeEach(async () => {
   await page.viewport(1120, 760)
   window.location.hash = '#/overview'
   setLanguage('ja')
-  backend = connectFakeBackend({
-    restartBackendSidecar: async () => ({ ok: true }),
-    onBackendStartupStatusChanged(callback: typeof pushStatus) {
-      pushStatus = callback
-      return () => {}
+  backend = connectBackend(
+    { 'GET /api/cloud/auth/me': {} },
+    {
+      appMode: 'desktop',
+      getBackendStartupStatus: async () => ({ ready: true, managed: true }),
+      restartBackendSidecar: async () => ({ ok: true }),
+      onBackendStartupStatusChanged(callback: typeof pushStatus) {
+        pushStatus = callback
+        return () => {}
+      },
     },
-  })
+  )
 })
 
 afterEach(() => {
@@ -60,7 +65,7 @@ test('the first choice speaks the highlighted language, and counts once the back
   backend.answers[SAVE] = { language: 'fr', language_configured: 'true' }
   await button('Continuer').click()
   await expect.element(dialog.getByRole('alert')).toHaveTextContent('n’a pas confirmé la langue choisie')
-  backend.answers[SAVE] = undefined
+  backend.answers[SAVE] = nobodyThere
   await button('Continuer').click()
   await expect.element(dialog.getByRole('alert')).toHaveTextContent('Le service local est indisponible.')
   await expect.element(button('Continuer')).toHaveFocus()
@@ -75,7 +80,7 @@ test('the first choice speaks the highlighted language, and counts once the back
 test.each([
   { preferences: { language: 'fr', language_configured: 'true' }, heading: 'Choisissez votre langue' },
   { preferences: { language: 'de', language_configured: true }, heading: 'Choose your language' },
-  { preferences: new Refusal(1000), heading: '言語を選択してください' },
+  { preferences: refusal(1000), heading: '言語を選択してください' },
 ])('preferences that confirm no language ask to try again: $heading', async ({ preferences, heading }) => {
   await start(preferences)
   await expect.element(page.getByRole('heading', { name: heading })).toBeVisible()
@@ -105,6 +110,7 @@ test('the language menu changes the language only when the backend has saved it'
   await expect.element(toggle).toHaveFocus()
   await expect.element(toggle).toHaveAttribute('aria-expanded', 'false')
 
+  backend.answers[SAVE] = nobodyThere
   await userEvent.keyboard('{Enter}{ArrowUp}{Enter}')
   await expect.element(page.getByText('The local backend is unavailable.').first()).toBeVisible()
   await expect.element(toggle).toHaveAttribute('aria-expanded', 'true')

@@ -1,28 +1,52 @@
 import { vi } from 'vitest'
 
-type Answer = object | ((body: unknown) => object | Promise<object>)
+/** A function is given the request's body. It may also answer later, refuse, or fail as a lost connection does. */
+type Answer = object | null | undefined | ((body: unknown) => unknown)
+
+let backends = 0
 
 /**
- * Puts a shell and a backend around a screen, which answers as the test says and refuses all else. Returns what was
- * changed on it, in order, with the bodies.
+ * Puts a shell and a backend around a page, which answers as the test says and refuses all else. An answer counts for
+ * its path with every query, unless there is one for that very query. `changes` are the writes, with their bodies.
  */
-export function connectBackend(answers: Record<string, Answer>) {
+export function connectBackend(answers: Record<string, Answer>, bridge: object = {}) {
+  const requests: string[] = []
   const changes: unknown[][] = []
   const trackAnalyticsEvent = vi.fn()
-  vi.stubGlobal('webui', { backendBaseUrl: 'https://backend.example', trackAnalyticsEvent })
+  // An address of its own: a read that an earlier test has left open must not be shared.
+  vi.stubGlobal('webui', { backendBaseUrl: `https://backend-${++backends}.example`, trackAnalyticsEvent, ...bridge })
   vi.spyOn(window, 'fetch').mockImplementation(async (input, init) => {
     const { pathname, search } = new URL(String(input))
     const method = init?.method ?? 'GET'
     const operation = `${method} ${pathname}${search}`
     const body = typeof init?.body === 'string' ? JSON.parse(init.body) : undefined
+    requests.push(operation)
     if (method !== 'GET') changes.push(body === undefined ? [operation] : [operation, body])
-    const answer = answers[operation]
-    if (answer === undefined) {
-      const detail = { name: 'test.refused', user_message: `Refused: ${operation}` }
-      return Response.json({ code: 1, msg: 'refused', result: null, detail }, { status: 500 })
-    }
-    const result = typeof answer === 'function' ? await answer(body) : answer
+    const answer = answers[operation] ?? answers[`${method} ${pathname}`]
+    const result = await (typeof answer === 'function' ? answer(body) : answer)
+    if (result instanceof Response) return result
+    if (result === undefined) return refusal(1, 'test.refused', `Refused: ${operation}`)()
     return Response.json({ code: 200, msg: 'success', result, detail: null })
   })
-  return { changes, trackAnalyticsEvent }
+  return { answers, requests, changes, trackAnalyticsEvent }
+}
+
+/** Answers with an error of the backend. */
+export const refusal =
+  (code: number, name = `error.${code}`, message = '') =>
+  () =>
+    Response.json({ code, msg: '', result: null, detail: { name, user_message: message } }, { status: 500 })
+
+/** Answers as a backend that cannot be reached. */
+export function nobodyThere(): never {
+  throw new TypeError('nobody there')
+}
+
+/** An answer that the test gives when it likes. */
+export function later() {
+  let give = (_answer: unknown) => {}
+  const answer = new Promise((resolve) => {
+    give = resolve
+  })
+  return { answer, give }
 }
