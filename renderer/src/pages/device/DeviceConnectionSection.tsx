@@ -92,18 +92,20 @@ export function DeviceConnectionSection({
             />
           ))}
           <PanelCard className="device-ports__found">
-            <ul>
-              {rows.map((row) => (
-                <ConnectionListRow
-                  key={row.key}
-                  row={row}
-                  isOnlyChoice={bindable.length === 1}
-                  bindingRole={bindingRole}
-                  busy={busy}
-                  onBind={onBind}
-                />
-              ))}
-            </ul>
+            {rows.length > 0 && (
+              <ul>
+                {rows.map((row) => (
+                  <ConnectionListRow
+                    key={row.key}
+                    row={row}
+                    isOnlyChoice={bindable.length === 1}
+                    bindingRole={bindingRole}
+                    busy={busy}
+                    onBind={onBind}
+                  />
+                ))}
+              </ul>
+            )}
             {/* Before the first scan nobody knows whether there is one. */}
             {rows.length === 0 && scanned && <EmptyState title={t('device.ports.empty.title')} />}
             {note && <p className="device-ports__note">{t(note)}</p>}

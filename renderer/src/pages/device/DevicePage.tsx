@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { api } from '../../shared/api'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
@@ -13,11 +13,15 @@ import { UnseenArmsStop } from './UnseenArmsStop'
 export function DevicePage() {
   const t = useT()
   const { status, data, error, reload } = useResource(api.getActiveProject, [])
+  const [openings, countOpening] = useState(0)
 
   useEffect(() => {
-    const readAgain = () => reload()
-    window.addEventListener(ACTIVE_PROJECT_CHANGED_EVENT, readAgain)
-    return () => window.removeEventListener(ACTIVE_PROJECT_CHANGED_EVENT, readAgain)
+    const beginAnew = () => {
+      countOpening((count) => count + 1)
+      reload()
+    }
+    window.addEventListener(ACTIVE_PROJECT_CHANGED_EVENT, beginAnew)
+    return () => window.removeEventListener(ACTIVE_PROJECT_CHANGED_EVENT, beginAnew)
   }, [reload])
 
   if (status !== 'ready') {
@@ -29,5 +33,6 @@ export function DevicePage() {
     )
   }
   const project = asRecord(data)
-  return <DeviceSetup projectId={projectRecordId(project)} purpose={projectPurpose(project)} />
+  // Nothing of one project's setup may reach another's.
+  return <DeviceSetup key={openings} projectId={projectRecordId(project)} purpose={projectPurpose(project)} />
 }

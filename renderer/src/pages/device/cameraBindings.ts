@@ -99,12 +99,15 @@ export function withCameraBinding(
  * The scanned camera that a place is bound to. Linux may number cameras anew at every start, so a camera that is
  * plugged in elsewhere by now is found by its identity, and the one that has taken its number is not mistaken for it.
  */
-export function boundCamera(cameras: readonly unknown[], { source, stableId }: CameraBinding): unknown {
+export function boundCamera(cameras: readonly unknown[], draft: DeviceSetupDraft, role: CameraBindingRole): unknown {
+  const { source, stableId } = cameraBinding(draft, role)
+  const other = cameraBinding(draft, role === 'front' ? 'secondary' : 'front')
   if (!source) return undefined
   const atSource = cameras.findLast((camera) => cameraSourceId(camera) === source)
   if (!stableId || cameraStableId(atSource) === stableId) return atSource
   const sameIdentity = cameras.filter((camera) => cameraStableId(camera) === stableId)
-  return sameIdentity.length === 1 ? sameIdentity[0] : atSource
+  if (sameIdentity.length === 1) return sameIdentity[0]
+  return cameraStableId(atSource) === other.stableId ? undefined : atSource
 }
 
 /** The setup with what a scan tells anew of the bound cameras; null when it told nothing new. */
@@ -117,12 +120,9 @@ export function refreshedCameraBindings(
   const roles = ['front', 'secondary'] as const
   return roles.reduce<DeviceSetupDraft | null>((refreshed, role) => {
     const binding = cameraBinding(draft, role)
-    const other = cameraBinding(draft, role === 'front' ? 'secondary' : 'front')
-    const camera = boundCamera(cameras, binding)
+    const camera = boundCamera(cameras, draft, role)
     const [source, stableId] = [cameraSourceId(camera), cameraStableId(camera)]
-    // The other place's camera only has this one's old number.
-    if (!stableId || stableId === other.stableId) return refreshed
-    if (source === binding.source && stableId === binding.stableId) return refreshed
+    if (!stableId || (source === binding.source && stableId === binding.stableId)) return refreshed
     return withCameraBinding(refreshed ?? draft, role, { ...binding, source, stableId }, secondaryRole)
   }, null)
 }
@@ -171,7 +171,9 @@ export function cameraStepBlocker({
   if (authorizationRequired) return 'device.camera.continueAuthorize'
   if (!front.source) return 'device.camera.selectFront'
   if (needsSecondary && !secondary.source) return selectCameraKey('secondary', secondaryRole)
-  const isSame = front.source === secondary.source || (front.stableId !== '' && front.stableId === secondary.stableId)
+  // Numbers change hands when cameras are plugged in anew; identities don't.
+  const isSame =
+    front.stableId && secondary.stableId ? front.stableId === secondary.stableId : front.source === secondary.source
   if (isSame) return 'device.camera.continueDifferentCameras'
   const needsIdentity = !['', 'darwin', 'win32'].includes(platform)
   const lacksIdentity = !front.stableId || (needsSecondary && !secondary.stableId)

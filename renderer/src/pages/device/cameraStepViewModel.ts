@@ -1,7 +1,12 @@
-import { deviceCameraBindingOptions, deviceCameraPreviewCards } from '../../shared/device/bindingCandidates'
+import {
+  cameraSourceId,
+  deviceCameraBindingOptions,
+  deviceCameraPreviewCards,
+} from '../../shared/device/bindingCandidates'
 import type { DeviceSetupDraft } from '../../shared/device/setup'
 import {
   bindableCameras,
+  boundCamera,
   boundCameraMode,
   type CameraScan,
   cameraBinding,
@@ -32,7 +37,9 @@ export function buildCameraPlace(
   { draft, scan, secondaryRole, failedPreviews }: CameraStepOptions,
 ) {
   const binding = cameraBinding(draft, role)
-  const taken = cameraBinding(draft, role === 'front' ? 'secondary' : 'front').source
+  const idOfBound = (of: CameraBindingRole) => cameraSourceId(boundCamera(scan.cameras, draft, of))
+  const chosen = idOfBound(role)
+  const taken = idOfBound(role === 'front' ? 'secondary' : 'front')
   const options = deviceCameraBindingOptions(bindableCameras(scan))
   const modes = cameraModes(scan, binding)
   const mode = boundCameraMode(modes, binding)
@@ -43,9 +50,9 @@ export function buildCameraPlace(
     promptKey: selectCameraKey(role, secondaryRole),
     missing: binding.source !== '' && scan.disconnected.includes(role),
     /** Empty while the place has no camera. */
-    boundTo: options.find(({ id }) => id === binding.source)?.label ?? binding.source,
+    boundTo: options.find(({ id }) => id === chosen)?.label ?? binding.source,
     cards: deviceCameraPreviewCards(scan.cameras, failedPreviews).map((card): CameraCard => {
-      if (card.id === binding.source) return { ...card, state: 'chosen' }
+      if (card.id === chosen) return { ...card, state: 'chosen' }
       if (card.id === taken) return { ...card, state: 'taken' }
       return { ...card, state: options.some(({ id }) => id === card.id) ? 'free' : 'unbindable' }
     }),

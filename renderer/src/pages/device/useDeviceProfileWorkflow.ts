@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { api } from '../../shared/api'
 import type { DeviceProfileId } from '../../shared/device/profiles'
-import { applyDeviceProfile, normalizeDeviceSetupDraft } from '../../shared/device/setup'
+import { applyDeviceProfile, isSoftwareDeviceSetup, normalizeDeviceSetupDraft } from '../../shared/device/setup'
 import type { ProjectRecord } from '../../shared/project'
 import { buildDeviceModelCards } from './deviceModelCards'
 import type { SetupSaves } from './useSetupSaves'
@@ -18,8 +18,10 @@ export function useDeviceProfileWorkflow({ setup, followerOnly, saves }: DeviceP
   const cards = buildDeviceModelCards(setup, followerOnly)
 
   async function selectDeviceProfile(profileId: DeviceProfileId) {
-    // One card stands for several arms. Choosing it again must not put another arm, with nothing bound, in their place.
-    if (saves.saving || cards.some((card) => card.selected && card.profileId === profileId)) return
+    // One card stands for several arms. Choosing it again must not put another arm, with nothing bound, in their place;
+    // only arms that exist in software alone give way to the real ones.
+    const isChosen = cards.some((card) => card.selected && card.profileId === profileId)
+    if (saves.saving || (isChosen && !isSoftwareDeviceSetup(setup))) return
     const { robot_type, robot_model, leader_type } = applyDeviceProfile(normalizeDeviceSetupDraft(setup), profileId)
     const profile = { robot_type, robot_model, robot_id: robot_type, leader_type, leader_id: leader_type }
     setSavingId(profileId)
