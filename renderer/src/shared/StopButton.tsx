@@ -7,15 +7,17 @@ interface StopButtonProps {
   /** A stop is under way. The button stays within reach: a stop that got lost is simply asked for again. */
   stopping: boolean
   onStop: () => unknown
+  /** For a screen whose own keys command the machine: a focused button would take the space bar for itself. */
+  leavesKeysFree?: boolean
 }
 
 /** Stops a machine that moves. It is never disabled, and lies above every dialog that opens in the meantime. */
-export function StopButton({ label, stopping, onStop }: StopButtonProps) {
+export function StopButton({ label, stopping, onStop, leavesKeysFree = false }: StopButtonProps) {
   const button = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     // The button that started the machine has gone with the focus; the keyboard is now at the stop.
-    if (document.activeElement === document.body) button.current?.focus({ preventScroll: true })
-  }, [])
+    if (!leavesKeysFree && document.activeElement === document.body) button.current?.focus({ preventScroll: true })
+  }, [leavesKeysFree])
 
   return (
     <Button
