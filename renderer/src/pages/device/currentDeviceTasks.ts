@@ -8,6 +8,7 @@ import {
   sessionZeroId,
   sessionZeroIsTerminal,
 } from '../../shared/device/workflowRecords'
+import { isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
 import { asRecord, type ProjectRecord } from '../../shared/project'
 import { CALIBRATION, type DeviceTask, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from './deviceTasks'
 
@@ -80,5 +81,7 @@ export type DeviceNavigationReason = 'device-session-zero' | 'device-gravity' | 
 export function deviceNavigationReason(tasks: DeviceTaskRecords): DeviceNavigationReason | null {
   if (sessionZeroId(tasks.sessionZero) && !sessionZeroIsTerminal(tasks.sessionZero)) return 'device-session-zero'
   if (gravityCompensationIsActive(tasks.gravity)) return 'device-gravity'
-  return deviceSetupGuardReason(tasks)
+  // A backend that has let go of the arm may leave the rest of the record as it was.
+  const motion = isHardwareReleasedRuntime(tasks.motion) ? {} : tasks.motion
+  return deviceSetupGuardReason({ calibration: tasks.calibration, motion })
 }

@@ -10,6 +10,7 @@ import {
   sessionZeroIsTerminal,
 } from '../../shared/device/workflowRecords'
 import { deviceSetupReadiness } from '../../shared/deviceGuide'
+import { isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
 import type { Translator } from '../../shared/i18n'
 import type { ArmsState } from './ArmsPanel'
 import type { DeviceTaskRecords } from './currentDeviceTasks'
@@ -38,7 +39,7 @@ export function teleopReadinessState({ tasks, setup, starting, stopping }: Teleo
   if (starting || (sessionZeroId(sessionZero) && !sessionZeroIsTerminal(sessionZero))) return 'preparing'
   if (exists && !motionVerificationConfirmed(test)) {
     if (describeTaskErrorNotice(test.error)) return 'failed'
-    if (['stopped', 'released'].includes(state)) return 'result'
+    if (['stopped', 'released'].includes(state) || isHardwareReleasedRuntime(test)) return 'result'
     if (['failed', 'error'].includes(state)) return 'failed'
   }
   if (readiness.teleop) return 'verified'

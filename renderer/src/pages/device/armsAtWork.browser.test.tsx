@@ -1,0 +1,218 @@
+import { StrictMode } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
+import { setLanguage } from '../../shared/i18n'
+import { ToastPortal } from '../../shared/ToastPortal'
+import { dismissToast } from '../../shared/toast'
+import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
+import { DevicePage } from './DevicePage'
+
+const READY = { model: true, ports: true, calibration: true, teleop: false, camera: true }
+const SCANNING = { job_id: 'c1', status: 'running', phase: 'leader_auto_calibrating', mode: 'auto_feetech' }
+const STOPPED = { ...SCANNING, status: 'stopped', phase: 'stopped' }
+const MOVING = { verification_id: 'v1', status: 'running', phase: 'running' }
+
+let answers: Parameters<typeof connectBackend>[0]
+
+beforeEach(() => {
+  setLanguage('en')
+  window.location.hash = '#/device'
+  answers = {
+    'GET /api/projects/active': { project_id: 'p1' },
+    'GET /api/setup': { robot_type: 'so101_follower', leader_type: 'so101_leader', fps: 30, readiness: READY },
+    'GET /api/setup/camera-access': {},
+    'GET /api/calibration/active': {},
+    'GET /api/calibration/latest': {},
+    'GET /api/setup/verify-motion/active': {},
+    'GET /api/setup/verify-motion/latest': {},
+    'GET /api/setup/session-zero/active': null,
+  }
+})
+
+afterEach(() => {
+  dismissToast()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+async function open() {
+  const setQuitGuard = vi.fn(async (guard) => guard)
+  const backend = connectBackend(answers, { setQuitGuard })
+  await render(
+    <StrictMode>
+      <DevicePage />
+      <ActiveTaskNavigationModal />
+      <ToastPortal />
+    </StrictMode>,
+  )
+  await expect.element(page.getByRole('navigation', { name: 'Device setup steps' })).toBeVisible()
+  return { ...backend, setQuitGuard }
+}
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const shows = (text: string) =>
+  expect.element(page.getByText(text, { exact: true }).first(), { timeout: 4000 }).toBeVisible()
+
+async function openTeleop() {
+  const backend = await open()
+  await button(/Teleop check/).click()
+  return backend
+}
+
+const commands = (changes: unknown[][]) => changes.map(([operation]) => operation)
+
+test('a stop that comes before the backend has named the task stops it as soon as it has a name', async () => {
+  answers['GET /api/setup'] = { robot_type: 'so101_follower', readiness: { ...READY, calibration: false } }
+  const start = later()
+  answers['POST /api/calibration/start'] = () => start.answer
+  answers['POST /api/calibration/stop-active'] = refusal(4401)
+  answers['POST /api/calibration/c1/stop'] = STOPPED
+  const { changes } = await open()
+  await button(/Calibration/).click()
+  await page.getByRole('checkbox').click()
+  await button('Start calibration').click()
+  await shows('Preparing')
+  await button('Stop').click()
+  await expect.poll(() => commands(changes)).toContain('POST /api/calibration/stop-active')
+  await shows('Preparing')
+  start.give(SCANNING)
+  await expect.poll(() => commands(changes)).toContain('POST /api/calibration/c1/stop')
+  await shows('Automatic calibration was stopped. Check the devices before starting again.')
+})
+
+test('a look at the arms that began before a stop does not bring the stopped task back', async () => {
+  answers['GET /api/calibration/active'] = { job: SCANNING }
+  const look = later()
+  answers['GET /api/calibration/c1'] = () => look.answer
+  answers['POST /api/calibration/c1/stop'] = () => {
+    answers['GET /api/calibration/active'] = {}
+    return STOPPED
+  }
+  const { requests } = await open()
+  await shows('Calibrating')
+  await expect.poll(() => requests, { timeout: 3000 }).toContain('GET /api/calibration/c1')
+  await button('Stop').click()
+  await shows('Calibration complete')
+  look.give(SCANNING)
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  await expect.element(page.getByText('Calibrating')).not.toBeInTheDocument()
+})
+
+test('the stop works while another command hangs, and again when it got lost itself', async () => {
+  answers['GET /api/calibration/active'] = {
+    job: { ...SCANNING, mode: 'manual', phase: 'leader_center', status: 'awaiting_next' },
+  }
+  answers['GET /api/calibration/c1'] = { ...SCANNING, mode: 'manual', phase: 'leader_center', status: 'awaiting_next' }
+  answers['POST /api/calibration/c1/next'] = () => later().answer
+  answers['POST /api/calibration/c1/stop'] = nobodyThere
+  const { changes } = await open()
+  await button('Confirm and continue').click()
+  await button('Stop').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The local backend is unavailable')
+  await shows('Awaiting confirmation')
+  answers['POST /api/calibration/c1/stop'] = () => {
+    answers['GET /api/calibration/active'] = {}
+    return STOPPED
+  }
+  await button('Stop').click()
+  await shows('Calibration complete')
+  expect(commands(changes).filter((operation) => operation === 'POST /api/calibration/c1/stop').length).toBeGreaterThan(
+    1,
+  )
+})
+
+test('a start whose answer got lost counts as running as soon as the backend tells of it', async () => {
+  answers['POST /api/setup/session-zero/start'] = { session_zero_id: 'z1', status: 'skipped' }
+  answers['POST /api/setup/verify-motion/start'] = () => {
+    answers['GET /api/setup/verify-motion/active'] = MOVING
+    return nobodyThere()
+  }
+  await openTeleop()
+  await button('Start teleop').click()
+  await shows('Teleop ready')
+  await expect.element(button('Stop teleop')).toBeVisible()
+})
+
+test('zero positions that are confirmed after the operator has cancelled do not set the arms in motion', async () => {
+  const waiting = { session_zero_id: 'z1', status: 'waiting_confirmation' }
+  answers['POST /api/setup/session-zero/start'] = waiting
+  answers['GET /api/setup/session-zero/z1'] = waiting
+  answers['POST /api/setup/session-zero/z1/stop'] = { session_zero_id: 'z1', status: 'completed' }
+  const { changes } = await openTeleop()
+  await button('Start teleop').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  await shows('Device ready')
+  expect(commands(changes)).toEqual(['POST /api/setup/session-zero/start', 'POST /api/setup/session-zero/z1/stop'])
+})
+
+test('confirmed zero positions start the test once', async () => {
+  answers['POST /api/setup/session-zero/start'] = { session_zero_id: 'z1', status: 'waiting_confirmation' }
+  answers['GET /api/setup/session-zero/z1'] = { session_zero_id: 'z1', status: 'completed' }
+  answers['POST /api/setup/session-zero/z1/confirm'] = { session_zero_id: 'z1', status: 'running' }
+  answers['POST /api/setup/verify-motion/start'] = MOVING
+  answers['GET /api/setup/verify-motion/v1'] = MOVING
+  const { changes } = await openTeleop()
+  await button('Start teleop').click()
+  await button('Confirm zero and start teleop').click()
+  await shows('Teleop ready')
+  await new Promise((resolve) => setTimeout(resolve, 1200))
+  expect(changes.at(-1)).toEqual(['POST /api/setup/verify-motion/start', { fps: 30 }])
+  expect(commands(changes)).toHaveLength(3)
+})
+
+test('who leaves moving arms gets away only when the backend has let go of them', async () => {
+  answers['GET /api/setup/verify-motion/active'] = MOVING
+  answers['GET /api/setup/verify-motion/v1'] = MOVING
+  answers['POST /api/setup/verify-motion/v1/stop'] = () => {
+    const held = { ...MOVING, status: 'damped_hold', phase: 'damped_hold' }
+    answers['GET /api/setup/verify-motion/v1'] = held
+    answers['GET /api/setup/verify-motion/active'] = held
+    return { ...MOVING, status: 'stopping', phase: 'stopping' }
+  }
+  answers['POST /api/setup/verify-motion/v1/confirm-release'] = { verification_id: 'v1', released: false }
+  const { setQuitGuard } = await open()
+  await shows('Teleop ready')
+  expect(setQuitGuard).toHaveBeenLastCalledWith({ active: true, reason: 'device-teleop' })
+  await button(/Bind cameras/).click()
+  await button('Stop and leave').click()
+  const release = button('Arm is home, confirm release')
+  await expect.element(release, { timeout: 4000 }).toBeVisible()
+  await expect.element(page.getByText('Teleop ended')).not.toBeInTheDocument()
+  await release.click()
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await expect.element(release).toBeEnabled()
+
+  answers['POST /api/setup/verify-motion/v1/confirm-release'] = () => {
+    answers['GET /api/setup/verify-motion/active'] = {}
+    return { verification_id: 'v1', released: true, status: 'released', phase: 'released' }
+  }
+  await release.click()
+  await expect.element(button(/Bind cameras/)).toHaveAttribute('aria-current', 'step')
+  expect(setQuitGuard).toHaveBeenLastCalledWith({ active: false, reason: null })
+})
+
+test('arms that nobody can see any more are said to be unseen, and seen again', async () => {
+  answers['GET /api/setup/verify-motion/active'] = MOVING
+  answers['GET /api/setup/verify-motion/v1'] = nobodyThere
+  await open()
+  await shows('Teleop ready')
+  const notice = page.getByRole('alert')
+  await expect.element(notice, { timeout: 3000 }).toHaveTextContent('The local backend is unavailable')
+  await expect.element(button('Stop teleop')).toBeEnabled()
+  answers['GET /api/setup/verify-motion/v1'] = MOVING
+  await expect.element(notice, { timeout: 3000 }).not.toBeInTheDocument()
+})
+
+test('a task that the backend no longer knows does not look like a running one', async () => {
+  answers['GET /api/calibration/active'] = { job: SCANNING }
+  answers['GET /api/calibration/c1'] = () => {
+    answers['GET /api/calibration/active'] = {}
+    return refusal(4401)()
+  }
+  await open()
+  await shows('Calibrating')
+  await shows('Calibration complete')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The calibration task was not found.')
+})
