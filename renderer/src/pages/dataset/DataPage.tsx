@@ -1,9 +1,208 @@
-import { requestAppNavigation } from '../../shared/activeTaskNavigation'
-import { NotAvailableYet } from '../../shared/NotAvailableYet'
+import { useMemo, useState } from 'react'
+import { api, type JsonObject } from '../../shared/api'
+import { Button } from '../../shared/Button'
+import { datasetRecordId } from '../../shared/dataset'
+import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useResource } from '../../shared/hooks/useResource'
+import type { InlineEditSaveResult } from '../../shared/InlineEditableValue'
+import { useT } from '../../shared/i18n'
+import { inlineNameConflictMessage } from '../../shared/nameEdit'
+import { asRecord } from '../../shared/project'
+import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
+import { loadOptionalResources } from '../../shared/tolerant'
 import { CollectionPage } from '../collection/CollectionPage'
+import { DataDatasetListSection } from './DataDatasetListSection'
+import { DatasetDeleteModal } from './DatasetDeleteModal'
+import { DatasetDetail } from './DatasetDetail'
+import type { EpisodeView } from './DatasetEpisodeSection'
+import { DatasetHuggingFace } from './DatasetHuggingFaceModal'
+import { DatasetMergeModal } from './DatasetMergeModal'
+import { DatasetReplay } from './DatasetReplay'
+import { showActionError, showActionSuccess, useDataActionFeedback } from './dataActionFeedback'
+import { buildDatasetCards, datasetListItems, datasetNameIsTaken } from './dataViewModel'
+import { useDatasetDeletion } from './useDatasetDeletion'
+import { useDatasetHuggingFaceWorkspace } from './useDatasetHuggingFaceWorkspace'
+import { useDatasetMergeWorkspace } from './useDatasetMergeWorkspace'
+import { useDatasetReplayWorkspace } from './useDatasetReplayWorkspace'
+import '../../styles/dataset.css'
 
 export function DataPage({ initialMode = 'list' }: { initialMode?: 'list' | 'collect' }) {
-  const showList = () => requestAppNavigation('#/data')
-  if (initialMode === 'collect') return <CollectionPage onBack={showList} onDatasetBuilt={showList} />
-  return <NotAvailableYet title="nav.data" />
+  const t = useT()
+  const { status, data, error, reload } = useResource(loadDatasets, [])
+  const datasets = useMemo(() => datasetListItems({ datasets: asBucket(data?.datasets) }), [data])
+  const [mode, setMode] = useState(initialMode)
+  const [selectedId, setSelectedId] = useState('')
+  // The address goes on naming the dataset that it once opened.
+  const [listReturned, setListReturned] = useState(false)
+  const [view, setView] = useState<EpisodeView>({ mode: 'list', camera: 'first', layout: 'horizontal' })
+  const action = useAsyncAction()
+  useDataActionFeedback(action)
+
+  const reloadSilently = () => reload({ silent: true })
+  const replay = useDatasetReplayWorkspace({
+    action,
+    activeReplay: data?.activeReplay ?? null,
+    refreshDatasetsSilently: reloadSilently,
+  })
+  const hub = useDatasetHuggingFaceWorkspace({
+    action,
+    datasets,
+    refreshDatasetsSilently: reloadSilently,
+    onOpenImportedDataset: (dataset) => openDataset(datasetRecordId(dataset)),
+  })
+  const merge = useDatasetMergeWorkspace({
+    action,
+    datasets,
+    onCreated: (dataset) => openCreated(dataset, t('data.alert.merged')),
+  })
+  const deletion = useDatasetDeletion({
+    action,
+    onDeleted(id) {
+      if (id === selectedId) openDataset('')
+      void reloadSilently()
+    },
+  })
+
+  const selected = datasets.find((dataset) => selectedId && datasetRecordId(dataset) === selectedId)
+  const wantedId = datasetIdFromHash()
+  if (!selectedId && !listReturned && wantedId && datasets.some((dataset) => datasetRecordId(dataset) === wantedId)) {
+    setSelectedId(wantedId)
+  }
+
+  function openDataset(id: string) {
+    setSelectedId(id)
+    setListReturned(false)
+  }
+
+  /** A new dataset opens as soon as the list has it. */
+  function openCreated(dataset: JsonObject, message: string) {
+    showActionSuccess(message)
+    const id = datasetRecordId(dataset)
+    if (id) openDataset(id)
+    void reloadSilently()
+  }
+
+  function returnToList() {
+    setSelectedId('')
+    setListReturned(true)
+    hub.close()
+  }
+
+  async function renameDatasetInline(id: string, name: string): Promise<InlineEditSaveResult> {
+    if (!name) return false
+    const fieldError = t('common.nameDuplicate')
+    if (datasetNameIsTaken(name, datasets, id)) return { ok: false, fieldError }
+    const result = await action.runResult(() => api.updateDataset(id, { dataset_name: name }), t('data.alert.updated'))
+    if (!result.ok) return { ok: false, fieldError: inlineNameConflictMessage(result.error, fieldError) }
+    void reloadSilently()
+    return { ok: true }
+  }
+
+  function screen() {
+    if (status !== 'ready') {
+      return <ScreenPlaceholder title={t('data.title')} error={error} onRetry={reload} />
+    }
+    if (mode === 'collect') {
+      return (
+        <CollectionPage
+          onBack={() => setMode('list')}
+          onDatasetBuilt={() => {
+            setMode('list')
+            void reloadSilently()
+          }}
+        />
+      )
+    }
+    if (selected) {
+      return (
+        <DatasetDetail
+          key={selectedId}
+          dataset={selected}
+          datasets={datasets}
+          action={action}
+          replay={replay}
+          view={view}
+          onViewChange={setView}
+          reloadDatasets={reloadSilently}
+          onOpenCreated={openCreated}
+          onBack={returnToList}
+          onTrain={() => openTraining(selectedId)}
+          onShare={() => hub.openUploadFor(selectedId)}
+        />
+      )
+    }
+    return (
+      <>
+        <DataDatasetListSection
+          cards={buildDatasetCards(datasets, t)}
+          busy={action.busy}
+          canMerge={merge.canOpen}
+          onCollect={() => setMode('collect')}
+          onImportHf={hub.openImport}
+          onOpenMerge={merge.open}
+          onOpenDataset={openDataset}
+          onRenameDataset={renameDatasetInline}
+          onDeleteDataset={(id) => deletion.choose(datasets.find((dataset) => datasetRecordId(dataset) === id) ?? null)}
+          onTrainDataset={openTraining}
+          onReRecord={(query) => {
+            window.location.hash = query ? `#/collection?${query}` : '#/collection'
+          }}
+          onShareDataset={hub.openUploadFor}
+        />
+        <footer className="dataset-footer">
+          <Button
+            variant="secondary"
+            onClick={() => {
+              window.location.hash = '#/device'
+            }}
+          >
+            {t('data.footer.backDevice')}
+          </Button>
+          <Button variant="primary" onClick={() => openTraining('')}>
+            {t('data.footer.nextTraining')}
+          </Button>
+        </footer>
+        {merge.isOpen && <DatasetMergeModal merge={merge} />}
+      </>
+    )
+  }
+
+  return (
+    <div className="datasets">
+      {screen()}
+      {deletion.target && (
+        <DatasetDeleteModal
+          dataset={deletion.target}
+          busy={action.busy}
+          onClose={deletion.cancel}
+          onConfirm={deletion.confirm}
+        />
+      )}
+      <DatasetHuggingFace hub={hub} />
+      <DatasetReplay replay={replay} />
+    </div>
+  )
+}
+
+/** Fails without the list itself: "no datasets" must never stand for "not read". */
+async function loadDatasets() {
+  const [datasets, { activeReplay, warnings }] = await Promise.all([
+    api.getDatasets(),
+    loadOptionalResources({ activeReplay: api.getActiveDatasetReplay }, { activeReplay: null }),
+  ])
+  // An arm that may be moving is not passed over in silence.
+  const unread = warnings.find(({ key }) => key === 'activeReplay')
+  if (unread) showActionError(unread.message)
+  return { datasets, activeReplay: activeReplay === null ? null : asRecord(activeReplay) }
+}
+
+const asBucket = (value: unknown) => (Array.isArray(value) ? value : asRecord(value))
+
+/** The dataset that another screen wants to see opened here. */
+function datasetIdFromHash(hash = window.location.hash): string {
+  return new URLSearchParams(hash.split('?')[1]).get('dataset_id')?.trim() ?? ''
+}
+
+function openTraining(datasetId: string) {
+  window.location.hash = datasetId ? `#/model?dataset_id=${encodeURIComponent(datasetId)}` : '#/model'
 }

@@ -11,6 +11,7 @@ import { dismissToast } from '../../shared/toast'
 import { connectBackend } from '../backend.fixture'
 import { DatasetReplay } from './DatasetReplay'
 import { useDataActionFeedback } from './dataActionFeedback'
+import { shownEpisode } from './datasetReplay'
 import { episodesOf } from './dataViewModel'
 import { useDatasetReplayWorkspace } from './useDatasetReplayWorkspace'
 
@@ -43,20 +44,17 @@ function Screen({ active }: { active: JsonObject | null }) {
   const replay = useDatasetReplayWorkspace({
     action,
     activeReplay: active,
-    selectedDatasetId: 'a',
-    episodes,
-    selectedEpisodeKey,
-    datasetFps: 30,
     refreshDatasetsSilently: async () => {},
   })
+  const episode = shownEpisode(replay.record, 'a', episodes, selectedEpisodeKey)!
   return (
     <>
-      <output>{replay.selectedEpisode?.row_key}</output>
+      <output>{episode.row_key}</output>
       <button type="button" onClick={() => select('episode-1')}>
         Second
       </button>
-      {replay.presentation.selectedCanCallBackend && (
-        <button type="button" onClick={replay.openConfirmation}>
+      {replay.canStart && (
+        <button type="button" onClick={() => replay.openConfirmation('a', episode)}>
           Replay
         </button>
       )}

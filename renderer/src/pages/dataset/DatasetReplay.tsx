@@ -4,13 +4,14 @@ import { DampedHoldReleaseDialog } from '../../shared/DampedHoldReleaseDialog'
 import { useT } from '../../shared/i18n'
 import { Notice } from '../../shared/layout'
 import { StopButton } from '../../shared/StopButton'
-import type { useDatasetReplayWorkspace } from './useDatasetReplayWorkspace'
+import { presentReplay } from './datasetReplay'
+import type { DatasetReplayWorkspace } from './useDatasetReplayWorkspace'
 
 /** What the operator must always have at hand while an episode moves the arm, whatever the screen shows. */
-export function DatasetReplay({ replay }: { replay: ReturnType<typeof useDatasetReplayWorkspace> }) {
+export function DatasetReplay({ replay }: { replay: DatasetReplayWorkspace }) {
   const t = useT()
-  const { confirmation, running, release, presentation } = replay
-  const { episodeIndex, completedFrames, totalFrames } = presentation
+  const { confirmation, running, release } = replay
+  const { episodeIndex, completedFrames, totalFrames } = presentReplay(replay.record)
   return (
     <>
       {running && (

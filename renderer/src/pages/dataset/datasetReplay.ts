@@ -18,10 +18,8 @@ export const replayHasArm = (replay: JsonObject | null) =>
 export const replayCanStop = (replay: JsonObject | null) =>
   replayId(replay) !== '' && !OVER_STATUSES.includes(replayStatus(replay))
 
-/** What the episode section shows of a replay. */
+/** What is shown of a replay. */
 export interface DatasetReplayPresentation {
-  /** Whether the selected episode can be replayed now. */
-  selectedCanCallBackend: boolean
   showStop: boolean
   episodeIndex: number | null
   currentFrame: number | null
@@ -30,10 +28,7 @@ export interface DatasetReplayPresentation {
   fps: number | null
 }
 
-export function presentReplay(
-  replay: JsonObject | null,
-  datasetFps: number | null,
-): Omit<DatasetReplayPresentation, 'selectedCanCallBackend'> {
+export function presentReplay(replay: JsonObject | null, datasetFps: number | null = null): DatasetReplayPresentation {
   const number = (...keys: string[]) => finiteNumber(firstPresent(replay ?? {}, ...keys))
   return {
     showStop: replayCanStop(replay),
@@ -58,7 +53,7 @@ export function shownEpisode(
   selectedKey: string,
 ): Episode | null {
   const isOfDataset = datasetId !== '' && str(firstPresent(replay ?? {}, 'dataset_id', 'datasetId'), '') === datasetId
-  const replayed = isOfDataset && replayHasArm(replay) ? presentReplay(replay, null).episodeIndex : null
+  const replayed = isOfDataset && replayHasArm(replay) ? presentReplay(replay).episodeIndex : null
   return (
     episodes.find(({ episode_index }) => episode_index === replayed) ??
     episodes.find(({ row_key }) => row_key === selectedKey) ??

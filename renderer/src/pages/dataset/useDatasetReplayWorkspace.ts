@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
@@ -9,19 +9,12 @@ import {
 import { ApiError, api, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
 import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { asRecord } from '../../shared/project'
 import { showActionError, showActionFailure, showActionSuccess } from './dataActionFeedback'
-import {
-  type DatasetReplayPresentation,
-  presentReplay,
-  replayHasArm,
-  replayId,
-  replayStatus,
-  shownEpisode,
-} from './datasetReplay'
+import { replayCanStop, replayHasArm, replayId, replayStatus } from './datasetReplay'
 import type { Episode } from './dataViewModel'
+import { useFollowedJob } from './useFollowedJob'
 
 const OBSERVE_MS = 200
 const STOP_LIMIT_MS = 10_000
@@ -31,21 +24,17 @@ interface DatasetReplayOptions {
   action: AsyncAction
   /** The replay that the backend named when the datasets were last read; each read brings a record of its own. */
   activeReplay: JsonObject | null
-  selectedDatasetId: string
-  episodes: readonly Episode[]
-  selectedEpisodeKey: string
-  datasetFps: number | null
   refreshDatasetsSilently: () => Promise<unknown>
 }
+
+export type DatasetReplayWorkspace = ReturnType<typeof useDatasetReplayWorkspace>
 
 /**
  * Replays an episode on the arm. Only the backend says how the replay stands; the operator is kept on the screen until
  * the arm is at rest, and a held arm until it was released.
  */
-export function useDatasetReplayWorkspace(options: DatasetReplayOptions) {
-  const { action, activeReplay, selectedDatasetId, episodes, selectedEpisodeKey, datasetFps } = options
+export function useDatasetReplayWorkspace({ action, activeReplay, refreshDatasetsSilently }: DatasetReplayOptions) {
   const t = useT()
-  const [followed, setFollowed] = useState<JsonObject | null>(null)
   const [confirming, setConfirming] = useState<{ datasetId: string; episode: Episode } | null>(null)
   const [starting, setStarting] = useState(false)
   const [stopping, setStopping] = useState(0)
@@ -53,54 +42,42 @@ export function useDatasetReplayWorkspace(options: DatasetReplayOptions) {
   // These are read and written outside the drawing cycle: by a second press, or by an answer that was overtaken.
   const startUnderWay = useRef(false)
   const stops = useRef(0)
-  const news = useRef(0)
 
-  const replay = followed ?? activeReplay
-  const damped = isDampedHoldRuntime(replay)
-  const observedId = replayHasArm(followed) ? replayId(followed) : ''
-  // A start whose outcome is not known yet may be moving the arm already.
-  const armTaken = starting || observedId !== '' || damped
-
-  const latest = useRef({ observedId, damped, armTaken, refresh: options.refreshDatasetsSilently })
-  useEffect(() => {
-    latest.current = { observedId, damped, armTaken, refresh: options.refreshDatasetsSilently }
-  })
-
-  const keep = useCallback((record: JsonObject | null) => {
-    news.current++
-    setFollowed(record)
-  }, [])
-
-  useEffect(() => {
-    if (!replayHasArm(activeReplay)) return
-    // The list may have been read before the replay ended.
-    setFollowed((known) =>
-      known && !replayHasArm(known) && replayId(known) === replayId(activeReplay) ? known : activeReplay,
-    )
-  }, [activeReplay])
-
-  const observe = useCallback(async () => {
-    const id = latest.current.observedId
-    const newsBefore = news.current
-    const isOvertaken = () => latest.current.observedId !== id || news.current !== newsBefore
-    try {
-      const record = asRecord(await api.getDatasetReplay(id))
-      if (isOvertaken()) return
-      setFollowed(record)
+  const { job: followed, keep } = useFollowedJob({
+    intervalMs: OBSERVE_MS,
+    followedId: (record) => (replayHasArm(record) ? replayId(record) : ''),
+    read: api.getDatasetReplay,
+    onSeen(record) {
       const status = replayStatus(record)
       if (status === 'completed') showActionSuccess(t('data.robotReplay.completed'))
       if (status === 'stopped') showActionSuccess(t('data.action.stopReplay'))
       if (status === 'failed') showActionError(describeTaskErrorNotice(record, t('data.robotReplay.failed'))!)
-      if (!replayHasArm(record)) void latest.current.refresh()
-    } catch (error) {
-      if (isOvertaken()) return
+      if (!replayHasArm(record)) void refreshDatasetsSilently()
+    },
+    onFailure(error) {
       showActionFailure(error)
       if (!(error instanceof ApiError) || error.code !== REPLAY_GONE_CODE) return
       keep(null)
-      void latest.current.refresh()
-    }
-  }, [t, keep])
-  useSilentObservation(observedId !== '', OBSERVE_MS, observe)
+      void refreshDatasetsSilently()
+    },
+  })
+
+  const replay = followed ?? activeReplay
+  const damped = isDampedHoldRuntime(replay)
+  // A start whose outcome is not known yet may be moving the arm already.
+  const armTaken = starting || replayHasArm(followed) || damped
+
+  const latest = useRef({ followed, damped, armTaken })
+  useEffect(() => {
+    latest.current = { followed, damped, armTaken }
+  })
+
+  useEffect(() => {
+    const known = latest.current.followed
+    // The list may have been read before a replay ended that is known to be over.
+    const isOutdated = !replayHasArm(known) && replayId(known) === replayId(activeReplay)
+    if (replayHasArm(activeReplay) && !isOutdated) keep(activeReplay)
+  }, [activeReplay, keep])
 
   async function start() {
     if (!confirming || startUnderWay.current) return
@@ -115,7 +92,7 @@ export function useDatasetReplayWorkspace(options: DatasetReplayOptions) {
     // What was stopped before it had begun begins all the same, and is stopped then.
     if (stops.current !== stopsBefore) await stop()
     // Also tells what became of a start whose answer was lost.
-    await latest.current.refresh()
+    await refreshDatasetsSilently()
     startUnderWay.current = false
     setStarting(false)
   }
@@ -133,7 +110,7 @@ export function useDatasetReplayWorkspace(options: DatasetReplayOptions) {
     try {
       const answer = await settleTaskStop(api.stopDatasetReplay)
       keep(answer === null ? null : asRecord(answer))
-      void latest.current.refresh()
+      void refreshDatasetsSilently()
       return answer === null ? 'over' : 'accepted'
     } catch (error) {
       showActionFailure(error)
@@ -165,7 +142,7 @@ export function useDatasetReplayWorkspace(options: DatasetReplayOptions) {
       if (!isHardwareReleasedRuntime(answer)) return showActionError(t('navigationGuard.releaseFailed'))
       keep(answer)
       completePendingActiveTaskNavigation()
-      void latest.current.refresh()
+      void refreshDatasetsSilently()
     } catch (error) {
       showActionFailure(error)
     } finally {
@@ -173,21 +150,14 @@ export function useDatasetReplayWorkspace(options: DatasetReplayOptions) {
     }
   }
 
-  const selectedEpisode = shownEpisode(replay, selectedDatasetId, episodes, selectedEpisodeKey)
-  const presentation: DatasetReplayPresentation = {
-    ...presentReplay(replay, datasetFps),
-    selectedCanCallBackend: selectedEpisode?.has_backend_index === true && !armTaken,
-  }
-
   return {
-    selectedEpisode,
-    presentation,
+    record: replay,
+    canStart: !armTaken,
+    openConfirmation: (datasetId: string, episode: Episode) => setConfirming({ datasetId, episode }),
     confirmation: confirming && { episode: confirming.episode, starting, start, close: closeConfirmation },
     /** What stops the arm, as long as there is something to stop. */
     running:
-      presentation.showStop && !damped ? { stopping: stopping > 0 || replayStatus(replay) === 'stopping', stop } : null,
+      replayCanStop(replay) && !damped ? { stopping: stopping > 0 || replayStatus(replay) === 'stopping', stop } : null,
     release: damped ? { releasing, confirm: confirmRelease } : null,
-    openConfirmation: () =>
-      selectedEpisode && setConfirming({ datasetId: selectedDatasetId, episode: selectedEpisode }),
   }
 }

@@ -1,0 +1,166 @@
+import { Combine, Download, Share2, Trash2, Video } from 'lucide-react'
+import { Button, IconButton } from '../../shared/Button'
+import { InlineEditableValue, type InlineEditSaveResult } from '../../shared/InlineEditableValue'
+import { useT } from '../../shared/i18n'
+import { EmptyState } from '../../shared/layout'
+import { PanelCard } from '../../shared/PanelCard'
+import type { DataDatasetCardViewModel } from './dataViewModel'
+
+interface DatasetCardHandlers {
+  onOpenDataset: (datasetId: string) => void
+  onRenameDataset: (datasetId: string, name: string) => Promise<InlineEditSaveResult>
+  onDeleteDataset: (datasetId: string) => void
+  onTrainDataset: (datasetId: string) => void
+  onReRecord: (query: string) => void
+  onShareDataset: (datasetId: string) => void
+}
+
+interface DataDatasetListSectionProps extends DatasetCardHandlers {
+  cards: readonly DataDatasetCardViewModel[]
+  busy: boolean
+  canMerge: boolean
+  onCollect: () => void
+  onImportHf: () => void
+  onOpenMerge: () => void
+}
+
+export function DataDatasetListSection(props: DataDatasetListSectionProps) {
+  const { cards, busy, canMerge, onCollect, onImportHf, onOpenMerge, ...handlers } = props
+  const t = useT()
+  return (
+    <>
+      <header className="datasets__header">
+        <h1>{t('data.list')}</h1>
+        <Button variant="secondary" icon={<Combine aria-hidden />} disabled={busy || !canMerge} onClick={onOpenMerge}>
+          {t('data.merge.submit')}
+        </Button>
+        <Button
+          variant="secondary"
+          icon={<Download aria-hidden />}
+          disabled={busy}
+          aria-label={t('data.action.hfImportFull')}
+          title={t('data.action.hfImportFull')}
+          onClick={onImportHf}
+        >
+          {t('data.action.hfImport')}
+        </Button>
+        <Button variant="primary" icon={<Video aria-hidden />} disabled={busy} onClick={onCollect}>
+          {t('data.action.collect')}
+        </Button>
+      </header>
+      {cards.length === 0 ? (
+        <PanelCard className="datasets__empty">
+          <EmptyState title={t('data.empty.datasets')} message={t('data.empty.datasetsBody')} />
+          <Button variant="primary" icon={<Video aria-hidden />} onClick={onCollect}>
+            {t('data.action.collect')}
+          </Button>
+        </PanelCard>
+      ) : (
+        <div className="datasets__grid">
+          {cards.map((card) => (
+            <DatasetCard key={card.key} card={card} busy={busy} {...handlers} />
+          ))}
+        </div>
+      )}
+    </>
+  )
+}
+
+function DatasetCard({ card, busy, ...on }: DatasetCardHandlers & { card: DataDatasetCardViewModel; busy: boolean }) {
+  const t = useT()
+  const { id, name, task, stats, updated, owner, errorText, detailAriaLabel } = card
+  const facts = (
+    <>
+      <span className="dataset-card__task">{task}</span>
+      <span>{stats}</span>
+      {updated && <small>{updated}</small>}
+      {owner && <small>{owner}</small>}
+    </>
+  )
+  if (!id) {
+    return (
+      <PanelCard as="article" className="dataset-card">
+        <h2>{name}</h2>
+        <div className="dataset-card__facts" aria-disabled>
+          {facts}
+        </div>
+      </PanelCard>
+    )
+  }
+  return (
+    <PanelCard as="article" className="dataset-card">
+      <InlineEditableValue
+        className="dataset-card__name"
+        value={name}
+        display={(text) => <h2>{text}</h2>}
+        ariaLabel={t('data.field.datasetName')}
+        editLabel={t('data.action.rename')}
+        saveLabel={t('common.save')}
+        cancelLabel={t('common.cancel')}
+        disabled={busy}
+        onSave={(next) => on.onRenameDataset(id, next)}
+      />
+      {errorText && (
+        <p className="dataset-card__error" role="status">
+          {errorText}
+        </p>
+      )}
+      <button
+        type="button"
+        className="dataset-card__facts"
+        aria-label={detailAriaLabel}
+        onClick={() => on.onOpenDataset(id)}
+      >
+        {facts}
+      </button>
+      {/* biome-ignore lint/a11y/useSemanticElements: these buttons are no set of fields. */}
+      <div className="dataset-card__actions" role="group" aria-label={t('data.card.actions')}>
+        {card.corrupted ? (
+          <Button variant="danger" onClick={() => on.onOpenDataset(id)}>
+            {t('data.action.corrupted')}
+          </Button>
+        ) : (
+          <Button variant="primary" onClick={() => on.onTrainDataset(id)}>
+            {t('data.action.train')}
+          </Button>
+        )}
+        <IconButton
+          icon={<Video aria-hidden />}
+          label={t('data.action.reRecord')}
+          onClick={() => on.onReRecord(card.reRecordQuery)}
+        />
+        <ShareButton share={card.share} onClick={() => on.onShareDataset(id)} />
+        <IconButton
+          icon={<Trash2 aria-hidden />}
+          variant="danger"
+          label={t('data.action.delete')}
+          onClick={() => on.onDeleteDataset(id)}
+        />
+      </div>
+    </PanelCard>
+  )
+}
+
+/** Its icon stands in a ring that closes as the upload goes on. */
+function ShareButton({ share, onClick }: { share: DataDatasetCardViewModel['share']; onClick: () => void }) {
+  const t = useT()
+  const { active, succeeded, percent } = share
+  return (
+    <IconButton
+      className="share-button"
+      data-state={active ? 'uploading' : succeeded ? 'shared' : 'idle'}
+      label={t('data.action.share')}
+      icon={
+        <>
+          <Share2 aria-hidden />
+          {active && (
+            <svg className="share-button__ring" data-turning={percent === null} viewBox="0 0 40 40" aria-hidden>
+              <circle cx="20" cy="20" r="18" pathLength="100" strokeDasharray={`${percent ?? 28} 100`} />
+            </svg>
+          )}
+        </>
+      }
+      onClick={onClick}
+    />
+  )
+}

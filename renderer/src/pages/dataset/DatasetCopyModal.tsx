@@ -1,0 +1,81 @@
+import type { ReactNode } from 'react'
+import { Button } from '../../shared/Button'
+import { useT } from '../../shared/i18n'
+import { submitOnEnter } from '../../shared/keyboard'
+import { ErrorNotice, ProductField } from '../../shared/layout'
+import { Modal } from '../../shared/Modal'
+import type { DatasetCopy } from './useDatasetCopy'
+
+interface DatasetCopyModalProps {
+  copy: DatasetCopy
+  title: string
+  hint: string
+  /** What the copy will be like. */
+  summary: readonly { label: string; value: string }[]
+  nameLabel: string
+  /** That the source stays as it is. */
+  note: string
+  submitLabel: string
+  busyLabel: string
+  submitIcon: ReactNode
+  submitTone: 'primary' | 'danger'
+  children?: ReactNode
+}
+
+export function DatasetCopyModal({
+  copy,
+  title,
+  hint,
+  summary,
+  nameLabel,
+  note,
+  submitLabel,
+  busyLabel,
+  submitIcon,
+  submitTone,
+  children,
+}: DatasetCopyModalProps) {
+  const t = useT()
+  const { name, error, busy } = copy
+  if (name === null) return null
+  return (
+    <Modal
+      title={title}
+      hint={hint}
+      dismissible={!busy}
+      onClose={copy.close}
+      footer={
+        <>
+          <Button variant="secondary" disabled={busy} onClick={copy.close}>
+            {t('common.cancel')}
+          </Button>
+          <Button variant={submitTone} icon={submitIcon} busy={busy} disabled={!name.trim()} onClick={copy.submit}>
+            {busy ? busyLabel : submitLabel}
+          </Button>
+        </>
+      }
+    >
+      <dl className="dataset-copy__summary">
+        {summary.map(({ label, value }) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <ProductField label={nameLabel}>
+        <input
+          type="text"
+          value={name}
+          disabled={busy}
+          data-autofocus
+          onChange={(event) => copy.rename(event.currentTarget.value)}
+          onKeyDown={(event) => submitOnEnter(event, copy.submit)}
+        />
+      </ProductField>
+      <ErrorNotice error={error} />
+      <small>{note}</small>
+      {children}
+    </Modal>
+  )
+}

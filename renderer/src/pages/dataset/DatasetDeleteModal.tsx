@@ -1,0 +1,35 @@
+import { Trash2 } from 'lucide-react'
+import type { JsonObject } from '../../shared/api'
+import { ConfirmDialog } from '../../shared/ConfirmDialog'
+import { datasetDisplayName, datasetTaskText } from '../../shared/dataset'
+import { useT } from '../../shared/i18n'
+
+interface DatasetDeleteModalProps {
+  dataset: JsonObject
+  busy: boolean
+  onClose: () => void
+  onConfirm: () => unknown
+}
+
+export function DatasetDeleteModal({ dataset, busy, onClose, onConfirm }: DatasetDeleteModalProps) {
+  const t = useT()
+  const name = datasetDisplayName(dataset)
+  return (
+    <ConfirmDialog
+      title={t('data.delete.title')}
+      hint={t('data.delete.confirm', { name })}
+      onClose={onClose}
+      onConfirm={onConfirm}
+      busy={busy}
+      confirmTone="danger"
+      confirmIcon={<Trash2 aria-hidden />}
+      confirmLabel={t('common.delete')}
+    >
+      <p className="dataset-delete">
+        <strong>{name}</strong>
+        <span>{datasetTaskText(dataset)}</span>
+      </p>
+      <p>{t('data.delete.warning')}</p>
+    </ConfirmDialog>
+  )
+}

@@ -1,0 +1,260 @@
+import { ListChecks, RefreshCw, Scissors, Share2, Trash2, Wrench } from 'lucide-react'
+import { useState } from 'react'
+import { api, getBackendBaseUrl, type JsonObject } from '../../shared/api'
+import { Button, IconButton } from '../../shared/Button'
+import {
+  datasetDisplayName,
+  datasetFps,
+  datasetRecordId,
+  datasetRepairDiagnosis,
+  datasetRepairName,
+} from '../../shared/dataset'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useT } from '../../shared/i18n'
+import { DatasetCopyModal } from './DatasetCopyModal'
+import { DatasetEpisodeSection, type EpisodeView } from './DatasetEpisodeSection'
+import { DatasetIntegrityModal } from './DatasetIntegrityModal'
+import { DatasetIntegrityStrip } from './DatasetIntegrityStrip'
+import { showActionSuccess } from './dataActionFeedback'
+import {
+  buildEpisodeList,
+  buildEpisodeRow,
+  buildPlayback,
+  datasetEpisodes,
+  type EpisodeFilter,
+  passesFilter,
+} from './datasetEpisodeViewModel'
+import { buildDatasetRepairViewModel } from './datasetRepairViewModel'
+import { presentReplay, shownEpisode } from './datasetReplay'
+import { uniqueDatasetName } from './dataViewModel'
+import { useAdvancedSettingsVisible } from './useAdvancedSettingsVisible'
+import { useDatasetBatchDeleteWorkspace } from './useDatasetBatchDeleteWorkspace'
+import { useDatasetCopy } from './useDatasetCopy'
+import { useDatasetDetail } from './useDatasetDetail'
+import { useDatasetIntegrityCheck } from './useDatasetIntegrityCheck'
+import type { DatasetReplayWorkspace } from './useDatasetReplayWorkspace'
+
+interface DatasetDetailProps {
+  /** The dataset as the list has it. */
+  dataset: JsonObject
+  datasets: readonly JsonObject[]
+  action: AsyncAction
+  replay: DatasetReplayWorkspace
+  view: EpisodeView
+  onViewChange: (view: EpisodeView) => void
+  reloadDatasets: () => unknown
+  onOpenCreated: (dataset: JsonObject, message: string) => unknown
+  onBack: () => void
+  onTrain: () => void
+  onShare: () => void
+}
+
+/** One dataset with its episodes. It is drawn anew for each dataset, so nothing of one shows up in another. */
+export function DatasetDetail(props: DatasetDetailProps) {
+  const { dataset, datasets, action, replay, view, reloadDatasets, onOpenCreated } = props
+  const t = useT()
+  const datasetId = datasetRecordId(dataset)
+  const [selectedEpisodeKey, setSelectedEpisodeKey] = useState('')
+  const [filter, setFilter] = useState<EpisodeFilter>('all')
+  const [taskFilter, setTaskFilter] = useState('')
+  const read = useDatasetDetail(datasetId, reloadDatasets)
+  const { detail, preview, loading } = read
+  const name = datasetDisplayName(detail, datasetDisplayName(dataset))
+  const { known, episodes, total } = datasetEpisodes(dataset, detail, preview)
+  const advanced = useAdvancedSettingsVisible()
+  const check = useDatasetIntegrityCheck(datasetId)
+
+  const repair = buildDatasetRepairViewModel({
+    t,
+    diagnosis: datasetRepairDiagnosis(detail),
+    loading: read.diagnosisLoading,
+    error: read.diagnosisError,
+    episodeTotal: total,
+  })
+  const repairCopy = useDatasetCopy({
+    create: (dataset_name) => api.repairDataset(datasetId, { dataset_name }),
+    onCreated: (copy) => onOpenCreated(copy, t('data.alert.repaired')),
+  })
+  const batch = useDatasetBatchDeleteWorkspace({
+    datasetId,
+    datasetName: name,
+    episodes,
+    datasets,
+    onCreatedCopy: (copy) => onOpenCreated(copy, t('data.batchDelete.success')),
+  })
+
+  const fps = datasetFps(dataset)
+  const { repairs } = repair
+  const list = buildEpisodeList({ t, episodes, known, total, repairs, filter, taskFilter, fps })
+  const episode = shownEpisode(replay.record, datasetId, episodes, selectedEpisodeKey)
+  const backendBaseUrl = getBackendBaseUrl()
+
+  function changeFilter(next: EpisodeFilter) {
+    setFilter(next)
+    const first = episodes.find((candidate) => passesFilter(candidate, next, repairs))
+    if (first) setSelectedEpisodeKey(first.row_key)
+  }
+
+  async function renameEpisodeTask(task: string, newName: string) {
+    if (!newName) return false
+    if (newName === task) {
+      showActionSuccess(t('data.alert.updated'))
+      return true
+    }
+    // Without a task to rename, the dataset gets its first.
+    const change = task ? { task_rename: { from_task: task, to_task: newName } } : { task_text: newName }
+    if (!(await action.run(() => api.updateDataset(datasetId, change), t('data.alert.updated')))) return false
+    reloadDatasets()
+    // The filter follows once the episodes have the new name.
+    void read.load().then(() => setTaskFilter((selected) => (task && selected === task ? newName : selected)))
+    return true
+  }
+
+  return (
+    <article className="dataset-detail">
+      <header className="dataset-detail__header">
+        <div className="dataset-detail__title">
+          <button type="button" onClick={props.onBack}>
+            {t('data.backToList')}
+          </button>
+          <h1>{name}</h1>
+        </div>
+        {advanced && (
+          <IconButton
+            icon={
+              check.button.state === 'active' ? (
+                <RefreshCw className="spinner" aria-hidden />
+              ) : (
+                <ListChecks aria-hidden />
+              )
+            }
+            label={t(check.button.labelKey)}
+            disabled={check.button.state === 'active'}
+            onClick={check.press}
+          />
+        )}
+        <IconButton
+          icon={<Share2 aria-hidden />}
+          label={t('data.action.shareHf')}
+          disabled={action.busy}
+          onClick={props.onShare}
+        />
+        <Button variant="primary" onClick={props.onTrain}>
+          {t('data.action.train')}
+        </Button>
+      </header>
+      <DatasetIntegrityStrip
+        repair={repair}
+        busy={action.busy || loading}
+        onViewAffected={() => changeFilter('repairable')}
+        onRepair={() => repairCopy.open(uniqueDatasetName(datasetRepairName(dataset), datasets))}
+        onRetry={read.retryDiagnosis}
+      />
+      <DatasetEpisodeSection
+        view={view}
+        onViewChange={props.onViewChange}
+        list={list}
+        rows={list.listed.map((listed) => buildEpisodeRow(listed, { t, preview, backendBaseUrl, repairs }))}
+        playback={buildPlayback({
+          t,
+          dataset,
+          preview,
+          backendBaseUrl,
+          episode,
+          frameMode: view.camera,
+          replay: presentReplay(replay.record, fps),
+        })}
+        loading={loading && !preview}
+        busy={action.busy || loading || repairCopy.busy}
+        total={total}
+        filter={filter}
+        taskFilter={taskFilter}
+        selectedKey={episode?.row_key ?? ''}
+        reviewingIndex={read.reviewingIndex}
+        canReplay={replay.canStart && episode?.has_backend_index === true}
+        replaying={replay.running !== null}
+        batch={batch}
+        onFilterChange={changeFilter}
+        onTaskFilterChange={setTaskFilter}
+        onTaskRename={renameEpisodeTask}
+        onOpenBatchDelete={() => {
+          setFilter('all')
+          batch.open()
+        }}
+        onSelectEpisode={setSelectedEpisodeKey}
+        onToggleReview={(index) => {
+          const marked = episodes.find((one) => one.has_backend_index && one.episode_index === index)
+          if (marked) void read.toggleEpisodeReview(marked)
+        }}
+        onReplay={() => episode && replay.openConfirmation(datasetId, episode)}
+      />
+      <footer className="dataset-footer">
+        <Button variant="secondary" onClick={props.onBack}>
+          {t('common.back')}
+        </Button>
+        <Button variant="primary" onClick={props.onTrain}>
+          {t('common.next')}
+        </Button>
+      </footer>
+
+      <DatasetCopyModal
+        copy={repairCopy}
+        title={t('data.integrity.modal.title')}
+        hint={t('data.integrity.modal.hint', { name })}
+        summary={repair.summary}
+        nameLabel={t('data.integrity.modal.name')}
+        note={t('data.integrity.modal.sourceSafe')}
+        submitLabel={t('data.integrity.modal.submit')}
+        busyLabel={t('data.integrity.modal.creating')}
+        submitIcon={<Wrench aria-hidden />}
+        submitTone="primary"
+      >
+        <section className="repair-plan" aria-label={t('data.integrity.modal.plan')}>
+          <h3>{t('data.integrity.modal.plan')}</h3>
+          <ul>
+            {repair.plan.map(({ key, action, episodeLabel, label, reason }) => (
+              <li key={key}>
+                {action === 'remove' ? <Trash2 aria-hidden /> : <Scissors aria-hidden />}
+                <strong>{episodeLabel}</strong>
+                <span>{reason}</span>
+                <span className="episode-badge" data-tone={action}>
+                  {label}
+                </span>
+              </li>
+            ))}
+          </ul>
+        </section>
+        {repair.evidence && (
+          <details>
+            <summary>{t('data.integrity.modal.evidence')}</summary>
+            <p>{repair.evidence}</p>
+          </details>
+        )}
+      </DatasetCopyModal>
+      <DatasetCopyModal
+        copy={batch.copy}
+        title={t('data.batchDelete.modal.title')}
+        hint={t('data.batchDelete.modal.hint', { count: batch.selectedIndices.size })}
+        summary={[
+          { label: t('data.batchDelete.modal.source'), value: name },
+          {
+            label: t('data.batchDelete.modal.change'),
+            value: t('data.batchDelete.modal.episodeChange', {
+              source: batch.availableIndices.length,
+              result: batch.availableIndices.length - batch.selectedIndices.size,
+            }),
+          },
+        ]}
+        nameLabel={t('data.batchDelete.modal.name')}
+        note={t('data.batchDelete.modal.sourceSafe')}
+        submitLabel={t('data.batchDelete.modal.submit')}
+        busyLabel={t('data.batchDelete.modal.creating')}
+        submitIcon={<Trash2 aria-hidden />}
+        submitTone="danger"
+      />
+      {check.reportOpen && (
+        <DatasetIntegrityModal job={check.job} datasetName={name} onRecheck={check.start} onClose={check.closeReport} />
+      )}
+    </article>
+  )
+}

@@ -1,0 +1,241 @@
+import { Cloud, Download, Eye, Share2 } from 'lucide-react'
+import { useId } from 'react'
+import { Button, IconButton } from '../../shared/Button'
+import { HuggingFaceConnectModal } from '../../shared/HuggingFaceConnectModal'
+import { InlinePrefixedField } from '../../shared/InlinePrefixedField'
+import { useT } from '../../shared/i18n'
+import { submitOnEnter } from '../../shared/keyboard'
+import { Notice, ProductCheckboxField, ProductField, StatusBadge } from '../../shared/layout'
+import { Modal } from '../../shared/Modal'
+import { WindowsLongPathRemedyModal } from '../../shared/WindowsLongPathRemedyModal'
+import type { HuggingFaceWorkspace } from './useDatasetHuggingFaceWorkspace'
+
+export function DatasetHuggingFace({ hub }: { hub: HuggingFaceWorkspace }) {
+  const { token, remedy } = hub
+  return (
+    <>
+      {hub.isOpen && !token.isOpen && <DatasetHuggingFaceModal hub={hub} />}
+      {remedy.isOpen && <WindowsLongPathRemedyModal onClose={remedy.close} onRemedyApplied={remedy.applied} />}
+      {token.isOpen && <HuggingFaceConnectModal onClose={token.close} onConnected={token.connected} />}
+    </>
+  )
+}
+
+function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
+  const t = useT()
+  const { mode, form, viewModel, busy } = hub
+  const { active, canSubmit, needsConnection, connected } = viewModel
+  const isImport = mode === 'import'
+  return (
+    <Modal
+      title={t(isImport ? 'data.hf.importTitle' : 'data.hf.uploadTitle')}
+      hint={isImport && !connected ? t('data.hf.hint') : undefined}
+      onClose={hub.close}
+      footer={
+        <>
+          <Button variant="secondary" onClick={hub.close}>
+            {t('common.close')}
+          </Button>
+          {active ? (
+            <Button variant="secondary" disabled={busy} onClick={isImport ? hub.cancelDownload : hub.cancelUpload}>
+              {t(isImport ? 'data.hf.cancelDownload' : 'data.hf.cancelUpload')}
+            </Button>
+          ) : (
+            <Button
+              variant="primary"
+              icon={isImport ? <Download aria-hidden /> : <Share2 aria-hidden />}
+              busy={busy}
+              disabled={!canSubmit}
+              onClick={hub.submit}
+            >
+              {t(isImport ? 'data.hf.import' : form.updateExisting ? 'data.hf.confirmUpdate' : 'data.hf.upload')}
+            </Button>
+          )}
+        </>
+      }
+    >
+      {!isImport && (
+        <p className="hub-source">
+          {t('data.field.datasetName')}
+          <strong title={form.datasetName}>{form.datasetName || t('data.hf.datasetFallback')}</strong>
+        </p>
+      )}
+      <div className="hub-form">
+        <div className="hub-form__fields" inert={!connected}>
+          {isImport ? <ImportFields hub={hub} /> : <UploadFields hub={hub} />}
+        </div>
+        {needsConnection && (
+          <div className="hub-form__mask">
+            <Button variant="secondary" disabled={busy || active} onClick={hub.token.open}>
+              {t('data.hf.configureSession')}
+            </Button>
+          </div>
+        )}
+      </div>
+      {!isImport && form.updateExisting && <Notice tone="warning">{t('data.hf.repoExistsConfirm')}</Notice>}
+      <HuggingFaceInspection hub={hub} />
+      <HuggingFaceTransfer hub={hub} />
+    </Modal>
+  )
+}
+
+function UploadFields({ hub }: { hub: HuggingFaceWorkspace }) {
+  const t = useT()
+  const { form, viewModel } = hub
+  return (
+    <>
+      <div className="field">
+        <span className="field__label">{t('data.hf.repoName')}</span>
+        <InlinePrefixedField
+          value={form.repoId}
+          prefix={`${viewModel.namespace}/`}
+          label={t('data.hf.repoName')}
+          placeholder={t('data.hf.uploadRepoPlaceholder')}
+          disabled={viewModel.active}
+          autoFocus
+          onChange={hub.changeRepository}
+          onSubmit={hub.submit}
+        />
+      </div>
+      <ProductCheckboxField
+        label={t('data.hf.privateRepo')}
+        checked={form.privateRepo}
+        disabled={viewModel.active}
+        onChange={(privateRepo) => hub.change({ privateRepo })}
+      />
+    </>
+  )
+}
+
+function ImportFields({ hub }: { hub: HuggingFaceWorkspace }) {
+  const t = useT()
+  const repositoryId = useId()
+  const errorId = useId()
+  const { form, viewModel, busy } = hub
+  const { active, datasetNameError } = viewModel
+  return (
+    <>
+      <div className="field">
+        <label className="field__label" htmlFor={repositoryId}>
+          {t('data.hf.repoId')}
+        </label>
+        <div className="field-row">
+          <input
+            id={repositoryId}
+            type="text"
+            value={form.repoId}
+            placeholder={t('data.hf.repoPlaceholder')}
+            disabled={active}
+            data-autofocus
+            onChange={(event) => hub.changeRepository(event.currentTarget.value)}
+            onKeyDown={(event) => submitOnEnter(event, hub.submit)}
+          />
+          <IconButton
+            icon={<Eye aria-hidden />}
+            label={t('data.hf.inspect')}
+            title={t('data.hf.inspectTooltip')}
+            disabled={busy || active || !form.repoId.trim()}
+            onClick={hub.inspectTarget}
+          />
+        </div>
+      </div>
+      <ProductField label={t('data.field.datasetName')}>
+        <input
+          type="text"
+          value={form.datasetName}
+          placeholder={t('data.hf.localNamePlaceholder')}
+          disabled={active}
+          aria-invalid={datasetNameError !== ''}
+          aria-describedby={datasetNameError ? errorId : undefined}
+          onChange={(event) => hub.change({ datasetName: event.currentTarget.value })}
+          onKeyDown={(event) => submitOnEnter(event, hub.submit)}
+        />
+      </ProductField>
+      {datasetNameError && (
+        <p id={errorId} className="field-error" role="alert">
+          {datasetNameError}
+        </p>
+      )}
+      <ProductField label={t('data.hf.revision')}>
+        <input
+          type="text"
+          value={form.revision}
+          placeholder={t('data.hf.revisionPlaceholder')}
+          disabled={active}
+          onChange={(event) => hub.change({ revision: event.currentTarget.value })}
+          onKeyDown={(event) => submitOnEnter(event, hub.submit)}
+        />
+      </ProductField>
+    </>
+  )
+}
+
+function HuggingFaceInspection({ hub }: { hub: HuggingFaceWorkspace }) {
+  const t = useT()
+  const { inspection } = hub.viewModel
+  if (!inspection) return null
+  const { repoId, repoUrl, conflicts } = inspection
+  return (
+    <Notice tone={conflicts.length > 0 ? 'warning' : 'good'}>
+      <strong>{repoId}</strong>
+      <span>{repoUrl}</span>
+      <span>
+        {conflicts.length > 0 ? t('data.hf.conflicts', { values: conflicts.join(', ') }) : t('data.hf.noConflicts')}
+      </span>
+    </Notice>
+  )
+}
+
+function HuggingFaceTransfer({ hub }: { hub: HuggingFaceWorkspace }) {
+  const t = useT()
+  const { download, upload } = hub.viewModel
+  if (download) {
+    const { id, status, percent, active, message } = download
+    return (
+      <section className="hub-transfer">
+        <p>
+          {t('data.hf.downloadJob', { id })} <StatusBadge status={status} />
+        </p>
+        {(percent !== null || active) && <TransferBar percent={percent} />}
+        <p>{message}</p>
+        {active && <small>{t('data.hf.downloadBackgroundActive')}</small>}
+      </section>
+    )
+  }
+  if (!upload) return null
+  const { id, status, percent, active, repoName, repoUrl } = upload
+  return (
+    <section className="hub-transfer">
+      <p>
+        {t('data.hf.uploadJob', { id })} <StatusBadge status={status} />
+      </p>
+      <p>
+        {t('data.hf.target')} <strong>{repoName}</strong>
+      </p>
+      {(percent !== null || active) && <TransferBar percent={percent} />}
+      {active && <small>{t('data.hf.backgroundActive')}</small>}
+      {repoUrl && (
+        <a className="button" data-variant="secondary" href={repoUrl} target="_blank" rel="noopener noreferrer">
+          <Cloud aria-hidden />
+          {t('data.hf.openRepo')}
+        </a>
+      )}
+    </section>
+  )
+}
+
+function TransferBar({ percent }: { percent: number | null }) {
+  const t = useT()
+  return (
+    <div
+      className="progress-bar"
+      role="progressbar"
+      aria-label={percent === null ? t('data.hf.waitingProgress') : `${percent} %`}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={percent ?? undefined}
+    >
+      <div style={percent === null ? undefined : { width: `${percent}%` }} />
+    </div>
+  )
+}

@@ -1,0 +1,100 @@
+import { Check, Combine } from 'lucide-react'
+import { useId } from 'react'
+import { Button } from '../../shared/Button'
+import { useT } from '../../shared/i18n'
+import { submitOnEnter } from '../../shared/keyboard'
+import { ProductField } from '../../shared/layout'
+import { Modal } from '../../shared/Modal'
+import type { useDatasetMergeWorkspace } from './useDatasetMergeWorkspace'
+
+export function DatasetMergeModal({ merge }: { merge: ReturnType<typeof useDatasetMergeWorkspace> }) {
+  const t = useT()
+  const errorId = useId()
+  const { items, selected, selectable, totals, name, nameError, busy, canSubmit } = merge
+  const missing = 2 - selected.length
+  return (
+    <Modal
+      title={t('data.merge.title')}
+      hint={t('data.merge.hint')}
+      size="wide"
+      className="merge-dialog"
+      dismissible={!busy}
+      onClose={merge.close}
+      footer={
+        <>
+          <p className="merge-dialog__result">{t('data.merge.resultHint')}</p>
+          <Button variant="secondary" disabled={busy} onClick={merge.close}>
+            {t('common.cancel')}
+          </Button>
+          <Button
+            variant="primary"
+            icon={<Combine aria-hidden />}
+            busy={busy}
+            disabled={!canSubmit}
+            title={nameError || (missing > 0 ? t('data.merge.remaining', { count: missing }) : undefined)}
+            onClick={merge.submit}
+          >
+            {t('data.merge.submitCount', { count: selected.length })}
+          </Button>
+        </>
+      }
+    >
+      <div>
+        <ProductField label={t('data.merge.name')}>
+          <input
+            type="text"
+            value={name}
+            placeholder={t('data.merge.namePlaceholder')}
+            disabled={busy}
+            data-autofocus
+            aria-invalid={nameError !== ''}
+            aria-describedby={errorId}
+            onChange={(event) => merge.rename(event.currentTarget.value)}
+            onKeyDown={(event) => submitOnEnter(event, merge.submit)}
+          />
+        </ProductField>
+        <p id={errorId} className="field-error" role="alert">
+          {nameError}
+        </p>
+      </div>
+      <fieldset className="merge-dialog__sources">
+        <legend>
+          <strong>{t('data.merge.sources')}</strong>
+          <small>{t('data.merge.sourcesHint')}</small>
+          <span>{t('data.merge.selectedCount', { selected: selected.length, total: selectable })}</span>
+        </legend>
+        {items.map(({ key, id, name, task, taskCount, episodeCount, disabledReason }) => {
+          const isSelected = selected.some((item) => item.id === id)
+          return (
+            <label key={key} data-disabled={disabledReason !== ''}>
+              <input
+                type="checkbox"
+                className="visually-hidden"
+                checked={isSelected}
+                disabled={busy || disabledReason !== ''}
+                onChange={() => merge.toggle(id)}
+              />
+              <span className="merge-dialog__mark">{isSelected && <Check aria-hidden />}</span>
+              <span>
+                <strong>{name}</strong>
+                <small>{task}</small>
+              </span>
+              <small>{t('data.merge.preview.perDataset', { tasks: taskCount, episodes: episodeCount })}</small>
+              {disabledReason && <small className="merge-dialog__reason">{disabledReason}</small>}
+            </label>
+          )
+        })}
+      </fieldset>
+      <p className="merge-dialog__preview" aria-live="polite">
+        {selected.length > 0 && (
+          <>
+            <strong>{t('data.merge.preview.title')}</strong>{' '}
+            {totals.tasks === null
+              ? t('data.merge.preview.loading')
+              : t('data.merge.preview.totals', { tasks: totals.tasks, episodes: totals.episodes })}
+          </>
+        )}
+      </p>
+    </Modal>
+  )
+}

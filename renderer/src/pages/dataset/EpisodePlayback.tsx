@@ -1,0 +1,118 @@
+import { Columns2, Play, Rows2 } from 'lucide-react'
+import { getBackendBaseUrl } from '../../shared/api'
+import { Button, IconButton } from '../../shared/Button'
+import { DatasetVideoPreview } from '../../shared/DatasetVideoPreview'
+import { useT } from '../../shared/i18n'
+import { type buildPlayback, PLOT } from './datasetEpisodeViewModel'
+
+interface EpisodePlaybackProps {
+  playback: ReturnType<typeof buildPlayback>
+  loading: boolean
+  layout: 'horizontal' | 'vertical'
+  onToggleLayout: () => void
+  /** Whether the arm can replay the episode now. */
+  canReplay: boolean
+  /** The arm replays an episode; its stop is at the foot of the screen. */
+  replaying: boolean
+  busy: boolean
+  onReplay: () => unknown
+}
+
+export function EpisodePlayback({
+  playback,
+  loading,
+  layout,
+  onToggleLayout,
+  canReplay,
+  replaying,
+  busy,
+  onReplay,
+}: EpisodePlaybackProps) {
+  const t = useT()
+  const { videos, image, badge, taskText, follow } = playback
+  return (
+    <div className="playback">
+      <header className="playback__header">
+        <h3>{t('data.preview.title')}</h3>
+        <span className="playback__badge">{badge}</span>
+        {videos.length > 1 && (
+          <IconButton
+            icon={layout === 'horizontal' ? <Rows2 aria-hidden /> : <Columns2 aria-hidden />}
+            label={t(layout === 'horizontal' ? 'data.preview.layoutVertical' : 'data.preview.layoutHorizontal')}
+            onClick={onToggleLayout}
+          />
+        )}
+      </header>
+      {loading ? (
+        <p className="playback__empty" role="status">
+          {t('data.preview.loading')}
+        </p>
+      ) : videos.length > 0 ? (
+        <DatasetVideoPreview videos={videos} backendBaseUrl={getBackendBaseUrl()} layout={layout} follow={follow} />
+      ) : image ? (
+        <img src={image} alt={t('data.preview.title')} />
+      ) : (
+        <p className="playback__empty">{t('data.preview.assetMissing')}</p>
+      )}
+      {(canReplay || replaying) && (
+        <section className="playback__replay">
+          <div>
+            <h3>{t('data.robotReplay.title')}</h3>
+            <p>{t('data.robotReplay.description')}</p>
+            {taskText && <small>{taskText}</small>}
+          </div>
+          {canReplay && (
+            <Button variant="danger" icon={<Play aria-hidden />} disabled={busy} onClick={() => onReplay()}>
+              {t('data.robotReplay.action')}
+            </Button>
+          )}
+        </section>
+      )}
+      <EpisodeCurves playback={playback} />
+    </div>
+  )
+}
+
+function EpisodeCurves({ playback: { curves, frameCount } }: Pick<EpisodePlaybackProps, 'playback'>) {
+  const t = useT()
+  const { left, right, top, bottom } = PLOT
+  const quarters = [0, 1, 2, 3, 4].map((quarter) => quarter / 4)
+  return (
+    <section className="playback__curves">
+      <h3>{t('data.preview.seriesTitle')}</h3>
+      {curves.length === 0 ? (
+        <p className="playback__empty">{t('data.preview.seriesMissing')}</p>
+      ) : (
+        <>
+          <svg viewBox="0 0 620 260" role="img" aria-label={t('data.preview.seriesTitle')}>
+            {quarters.map((part) => {
+              const [x, y] = [left + part * (right - left), top + part * (bottom - top)]
+              return (
+                <path key={part} className="playback__grid" d={`M ${left} ${y} H ${right} M ${x} ${top} V ${bottom}`} />
+              )
+            })}
+            {curves.map(({ key, colour, path }) => (
+              <path key={key} stroke={colour} d={path} />
+            ))}
+            <text x={left} y={255}>
+              0
+            </text>
+            <text x={right} y={255} textAnchor="end">
+              {t('data.episode.frames', { frames: frameCount })}
+            </text>
+          </svg>
+          <ul>
+            {curves.map(({ key, colour, label }) => (
+              <li key={key}>
+                <svg viewBox="0 0 1 1" aria-hidden>
+                  <rect width="1" height="1" fill={colour} />
+                </svg>
+                {label}
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,97 @@
+import { useRef, useState } from 'react'
+import { api, type JsonObject } from '../../shared/api'
+import { datasetRecordId } from '../../shared/dataset'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useT } from '../../shared/i18n'
+import { inlineNameConflictMessage } from '../../shared/nameEdit'
+import { asRecord } from '../../shared/project'
+import {
+  type DatasetTaskBreakdown,
+  datasetMergeModalItems,
+  datasetMergePreviewTotals,
+  datasetNameIsTaken,
+  datasetTaskBreakdownOf,
+} from './dataViewModel'
+
+interface DatasetMergeOptions {
+  action: AsyncAction
+  datasets: readonly JsonObject[]
+  onCreated: (dataset: JsonObject) => unknown
+}
+
+/** Joins datasets into a new one, in the order in which they were chosen. */
+export function useDatasetMergeWorkspace({ action, datasets, onCreated }: DatasetMergeOptions) {
+  const t = useT()
+  const [open, setOpen] = useState(false)
+  const [selectedIds, setSelectedIds] = useState<readonly string[]>([])
+  const [name, setName] = useState('')
+  /** The backend's word on a name that looked free. */
+  const [refusedName, setRefusedName] = useState<string | null>(null)
+  const [breakdowns, setBreakdowns] = useState<Readonly<Record<string, DatasetTaskBreakdown[] | null>>>({})
+  const asked = useRef(new Set<string>())
+
+  const items = datasetMergeModalItems(datasets, t)
+  const selectable = items.filter(({ disabledReason }) => !disabledReason)
+  const selected = selectable.filter(({ id }) => selectedIds.includes(id))
+  const nameError = !name.trim()
+    ? t('data.merge.nameRequired')
+    : datasetNameIsTaken(name, datasets) || name.trim() === refusedName
+      ? t('data.error.datasetDuplicate')
+      : ''
+  const canSubmit = !action.busy && selected.length >= 2 && !nameError
+
+  /** Each dataset is read once; one that can't be read adds no tasks to the preview. */
+  async function readBreakdown(id: string) {
+    if (asked.current.has(id)) return
+    asked.current.add(id)
+    const breakdown = await api.getDataset(id).then(
+      (dataset) => datasetTaskBreakdownOf(asRecord(dataset)),
+      () => [],
+    )
+    setBreakdowns((known) => ({ ...known, [id]: breakdown }))
+  }
+
+  async function submit() {
+    if (!canSubmit) return
+    const dataset_name = name.trim()
+    const source_dataset_ids = selectedIds.filter((id) => selected.some((item) => item.id === id))
+    let merged: JsonObject | null = null
+    await action.run(async () => {
+      try {
+        merged = asRecord(await api.mergeDatasets({ source_dataset_ids, dataset_name }))
+      } catch (error) {
+        if (!inlineNameConflictMessage(error, dataset_name)) throw error
+        setRefusedName(dataset_name)
+      }
+    })
+    if (!merged) return
+    setOpen(false)
+    onCreated(merged)
+  }
+
+  return {
+    canOpen: datasets.filter((dataset) => datasetRecordId(dataset)).length >= 2,
+    isOpen: open,
+    open() {
+      setSelectedIds([])
+      setRefusedName(null)
+      setName(t('collection.form.datasetNameDefault'))
+      setOpen(true)
+    },
+    close: () => setOpen(false),
+    items,
+    selectable: selectable.length,
+    selected,
+    totals: datasetMergePreviewTotals(selected, breakdowns),
+    toggle(id: string) {
+      setSelectedIds((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]))
+      void readBreakdown(id)
+    },
+    name,
+    rename: setName,
+    nameError,
+    busy: action.busy,
+    canSubmit,
+    submit,
+  }
+}

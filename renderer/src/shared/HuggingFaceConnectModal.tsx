@@ -1,0 +1,97 @@
+import { Eye, EyeOff } from 'lucide-react'
+import { useId, useState } from 'react'
+import { api, describeApiError } from './api'
+import { Button, IconButton } from './Button'
+import { useT } from './i18n'
+import { submitOnEnter } from './keyboard'
+import { ErrorNotice } from './layout'
+import { Modal } from './Modal'
+
+const TOKEN_PAGE = 'https://huggingface.co/settings/tokens'
+
+interface HuggingFaceConnectModalProps {
+  onClose: () => void
+  /** Told the session's record. */
+  onConnected: (session: unknown) => unknown
+}
+
+/** Hands an access token to the backend, and keeps nothing of it. */
+export function HuggingFaceConnectModal({ onClose, onConnected }: HuggingFaceConnectModalProps) {
+  const t = useT()
+  const inputId = useId()
+  const [token, setToken] = useState('')
+  const [legible, setLegible] = useState(false)
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+
+  async function connect() {
+    const sent = token.trim()
+    if (!sent || busy) return
+    setBusy(true)
+    setError('')
+    try {
+      const session = await api.connectHuggingFaceSession(sent)
+      setToken('')
+      await onConnected(session)
+    } catch (failure) {
+      setToken('')
+      setError(describeApiError(failure))
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <Modal
+      title={t('settings.hf.connectTitle')}
+      dismissible={!busy}
+      onClose={onClose}
+      footer={
+        <>
+          <Button variant="secondary" disabled={busy} onClick={onClose}>
+            {t('common.cancel')}
+          </Button>
+          <Button variant="primary" busy={busy} disabled={!token.trim()} onClick={connect}>
+            {t('settings.hf.connect')}
+          </Button>
+        </>
+      }
+    >
+      <div className="field">
+        <label className="field__label" htmlFor={inputId}>
+          Access Token
+        </label>
+        <div className="field-row">
+          <input
+            id={inputId}
+            type={legible ? 'text' : 'password'}
+            value={token}
+            autoComplete="off"
+            spellCheck={false}
+            disabled={busy}
+            data-autofocus
+            onChange={(event) => setToken(event.currentTarget.value)}
+            onKeyDown={(event) => submitOnEnter(event, connect)}
+          />
+          <IconButton
+            icon={legible ? <EyeOff aria-hidden /> : <Eye aria-hidden />}
+            label={t(legible ? 'settings.hf.hideToken' : 'settings.hf.showToken')}
+            disabled={busy}
+            onClick={() => setLegible(!legible)}
+          />
+        </div>
+      </div>
+      <ErrorNotice error={error} />
+      <a
+        className="button"
+        data-variant="secondary"
+        data-compact
+        href={TOKEN_PAGE}
+        target="_blank"
+        rel="noopener noreferrer"
+      >
+        {t('settings.hf.createToken')}
+      </a>
+    </Modal>
+  )
+}
