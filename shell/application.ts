@@ -1,15 +1,19 @@
 import { readFileSync } from 'node:fs'
 import { release } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { WebuiHandlers, WebuiNoticeHandlers, WebuiValues } from '../contract/webui'
 import { createAnalytics } from './analytics'
 import { createExternalBackendRecovery } from './backend-health'
 import { localBackendCertificateVerifyResult } from './backend-http'
+import { createBackendMaintenance } from './backend-maintenance'
 import { type BackendStartResult, createBackendStatus } from './backend-startup-status'
+import { fetchActiveStorageTasks, rebuildResourceIndex } from './backend-storage-requests'
 import { createBackendSupervisor, readBackendSettings } from './backend-supervisor'
 import { createCrashReports } from './crash-reports'
-import { createDataLocation, managedDataLocationEnabled } from './data-location'
+import { managedDataLocationEnabled } from './data-location'
+import { createDataLocationBridge } from './data-location-bridge'
+import { createDataMigratorProcess } from './data-migrator-process'
 import type { DesktopRuntime } from './desktop-runtime/port'
 import { createDesktopUpdate, type UpdateRestart } from './desktop-update'
 import { resolveDistributionUpdateSources } from './distribution-profile'
@@ -33,7 +37,8 @@ import { createRuntimePreparation } from './runtime-preparation'
 import { createShutdownChain } from './shutdown-chain'
 import { createSidecarPayload } from './sidecar-payload'
 import { applyStorageLayout, openStorage, resolveStorageBases, resolveStorageLayout } from './storage-layout'
-import { createStorageSupervisor } from './storage-supervisor'
+import { createStorageLifecycle } from './storage-lifecycle'
+import { createStorageReveal } from './storage-reveal'
 import { createSupportActions } from './support-actions'
 import { createWindowsLongPath } from './windows-long-path'
 
@@ -44,6 +49,8 @@ export interface ApplicationOptions {
   /** Holds the shell's own pages and scripts. */
   scriptsFolder: string
   env?: NodeJS.ProcessEnv
+  /** Whether the operator may move the data folder. */
+  dataLocationManaged?: boolean
 }
 
 const ICONS: Partial<Record<NodeJS.Platform, string>> = { win32: 'vantorelIcon.ico', darwin: 'vantorelIcon.icns' }
@@ -59,6 +66,7 @@ export function createApplication({
   applicationFolder,
   scriptsFolder,
   env = process.env,
+  dataLocationManaged = managedDataLocationEnabled(process.platform, env),
 }: ApplicationOptions) {
   const { platform, arch } = process
   const { packaged, resourcesPath } = runtime
@@ -79,7 +87,7 @@ export function createApplication({
   applyStorageLayout(runtime, initialLayout)
   const storage = openStorage({
     layout: initialLayout,
-    dataLocationManaged: managedDataLocationEnabled(platform, env),
+    dataLocationManaged,
     env,
   })
   const layout = () => storage.layout
@@ -206,11 +214,33 @@ export function createApplication({
   const quitGuard = createQuitGuard({ mainWindow: currentWindow, log })
   const keepAwake = createRecordingKeepAwake({ keepDisplayAwake: runtime.keepDisplayAwake, log })
   const nativeKeys = createRecordingNativeControl({ keyScript: join(scriptsFolder, 'send-virtual-key.ps1'), log })
-  const dataLocation = createDataLocation({
+  const maintenance = createBackendMaintenance({
+    backend,
+    activeProductRelease,
+    status,
+    isQuitting,
+    backendLogPath: () => join(layout().logsRoot, 'webui-backend.log'),
+  })
+  const backendContext = () => backend.lastManagedSidecarContext
+  const dataLocation = createDataLocationBridge({
+    ...createDataMigratorProcess({ context: backendContext, logsRoot: () => layout().logsRoot, log }),
+    managed: dataLocationManaged,
     platform,
-    env,
+    runtime,
     layout,
     activateDataRoot: storage.activateDataRoot,
+    installRoot: packaged && resourcesPath ? dirname(resourcesPath) : null,
+    status,
+    mainWindow: currentWindow,
+    hasBackendRuntime: () => backendContext() !== null,
+    async fetchActiveTasks() {
+      if (storageLifecycle.isWorking()) return [{ kind: 'storage_maintenance' }]
+      return fetchActiveStorageTasks(backend.sidecarBaseUrl)
+    },
+    stopBackend: maintenance.stopBackend,
+    startBackend: () => maintenance.startBackend({ failedPhase: 'data-migration-restart-failed' }),
+    rebuildIndex: () => rebuildResourceIndex(backend.sidecarBaseUrl),
+    moveEnded: maintenance.reportIfStopped,
     log,
   })
   const shutdown = createShutdownChain({
@@ -218,11 +248,13 @@ export function createApplication({
     quitGuard,
     mainWindow: currentWindow,
     windowOpened: () => mainWindow.whenOpened(),
-    blockedByDataMove: dataLocation.blocksQuit,
+    blockedByDataMove: dataLocation.blockQuitDuringDataMigration,
     requestQuit: runtime.quit,
     stopUpdates: () => productUpdate.stop(),
     releaseKeepAwake: keepAwake.releaseRecordingKeepAwake,
-    stopBackend: backend.terminateSidecarGracefully,
+    async stopBackend() {
+      await Promise.all([backend.terminateSidecarGracefully(), storageLifecycle.stop()])
+    },
     stopEdgeAgent: edgeAgent.stop,
     flushAnalytics: analytics.shutdown,
     log,
@@ -234,10 +266,23 @@ export function createApplication({
     return result
   }
 
+  function assertBackendFree() {
+    if (quitGuard.isActive()) throw new Error('End the running work with the arms first, then try again.')
+    if (dataLocation.isMoving()) throw new Error('Wait until the data folder has been moved, then try again.')
+    if (storageLifecycle.isWorking()) throw new Error('Wait until the storage maintenance is over, then try again.')
+  }
+  const storageLifecycle = createStorageLifecycle({
+    layout,
+    context: backendContext,
+    assertAllowed: assertBackendFree,
+    stopBackend: maintenance.stopBackend,
+    startBackend: () => maintenance.startBackend(),
+    runEnded: maintenance.reportIfStopped,
+    applyManifest: storage.applyActiveStorageManifest,
+    log,
+  })
   const updateRestart: UpdateRestart = {
-    assertAllowed() {
-      if (quitGuard.isActive()) throw new Error('End the running work with the arms first, then try again.')
-    },
+    assertAllowed: assertBackendFree,
     shutdownSidecar: backend.terminateSidecarGracefully,
     prepareForQuit() {
       quitGuard.forceNextQuit()
@@ -287,13 +332,6 @@ export function createApplication({
     status,
     log,
   })
-  const storageSupervisor = createStorageSupervisor({
-    manifestPath: () => layout().manifestPath,
-    openPath: runtime.openPath,
-    revealFile: runtime.revealFile,
-    log,
-  })
-
   const requests: WebuiHandlers = {
     getBackendStartupStatus: status.rendererBackendStatus,
     restartBackendSidecar: backend.restartBackendFromRenderer,
@@ -316,9 +354,9 @@ export function createApplication({
     diagnoseProductRecovery: productUpdate.diagnoseProductRecovery,
     setRecordingKeepAwake: (enabled) => keepAwake.setRecordingKeepAwake(Boolean(enabled)),
     sendNativeRecordingKey: (keyName) => nativeKeys.sendNativeRecordingKey(String(keyName ?? '')),
-    executeStoragePlan: storageSupervisor.executeStoragePlan,
-    executeStorageCommand: storageSupervisor.executeStorageCommand,
-    showStorageItem: storageSupervisor.showStorageItem,
+    executeStoragePlan: storageLifecycle.executeStoragePlan,
+    executeStorageCommand: storageLifecycle.executeStorageCommand,
+    showStorageItem: createStorageReveal({ ...runtime, place: layout, log }),
     getDataLocation: dataLocation.getDataLocation,
     chooseDataMigrationTarget: dataLocation.chooseDataMigrationTarget,
     startDataMigration: dataLocation.startDataMigration,
@@ -385,6 +423,7 @@ export function createApplication({
     externalBackend,
     edgeAgent,
     shutdown,
+    assertBackendFree,
     dataLocation,
     desktopUpdate,
     productUpdate,

@@ -4,10 +4,10 @@ import { type SpawnOptions, spawn } from 'node:child_process'
 export function runCommandCapture(
   command: string,
   args: readonly string[],
-  { env, cwd }: Pick<SpawnOptions, 'env' | 'cwd'> = {},
+  options: Pick<SpawnOptions, 'env' | 'cwd' | 'timeout' | 'windowsVerbatimArguments'> = {},
 ): Promise<{ code: number; stdout: string; stderr: string }> {
   return new Promise((resolve) => {
-    const child = spawn(command, args, { env, cwd, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
+    const child = spawn(command, args, { ...options, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
     let stdout = ''
     let stderr = ''
     child.stdout.setEncoding('utf8').on('data', (text: string) => {

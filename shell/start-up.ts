@@ -69,7 +69,7 @@ export function createStartUp(application: Application) {
     if (!result.ready && !result.managed) {
       application.externalBackend.scheduleExternalBackendRecovery(backend.sidecarBaseUrl)
     }
-    dataLocation.startBackgroundWork(result)
+    dataLocation.startDataLocationBackgroundWork(result)
   }
 
   async function startBackendInBackground() {
@@ -91,7 +91,7 @@ export function createStartUp(application: Application) {
       }
       status.replaceBackendStartupStatus(failed)
       status.notifyBackendStartupStatus()
-      dataLocation.startBackgroundWork(failed)
+      dataLocation.startDataLocationBackgroundWork(failed)
     }
   }
 
@@ -133,7 +133,7 @@ export function createStartUp(application: Application) {
       log: (message) => log(`desktop-update: ${message}`),
     })
     if (handedOver) return
-    if (!(await dataLocation.prepareAtStartup())) return
+    if (!(await dataLocation.prepareDataLocationAtStartup())) return
     application.desktopUpdate.consumeDesktopUpdateMarkerAtStartup()
     env.WEBUI_BACKEND_BASE_URL = backend.sidecarBaseUrl
     status.replaceBackendStartupStatus({

@@ -1,6 +1,7 @@
 import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { generate } from 'selfsigned'
 import { expect, onTestFinished, vi } from 'vitest'
 import { createApplication } from './application'
@@ -8,8 +9,11 @@ import { createFakeRuntime, type FakeWindow } from './desktop-runtime/fake-runti
 import { isProcessAlive, probePort } from './port-ownership'
 import { createStartUp } from './start-up'
 
+const LAUNCHER = pathToFileURL(join(import.meta.dirname, '../simulator/runtime/bin/python')).href
+
 /** Plays the runtime and the backend in one process, which notes that it was started. */
 export const BACKEND = `#!/usr/bin/env node
+if (process.argv[2] === '-m' && process.argv[3] !== 'backend.desktop_entry') return import('${LAUNCHER}')
 const { appendFileSync, readFileSync } = require('node:fs')
 const { createServer } = require('node:https')
 const { BACKEND_FOLDER: folder, BACKEND_DELAY_MS = '0', WEBUI_BACKEND_PORT } = process.env
@@ -21,7 +25,9 @@ process.on('SIGTERM', () => {
 })
 const [key, cert] = ['key.pem', 'cert.pem'].map((name) => readFileSync(folder + '/' + name))
 setTimeout(() => {
-  createServer({ key, cert }, (request, response) => response.end('{}')).listen(Number(WEBUI_BACKEND_PORT), '127.0.0.1')
+  createServer({ key, cert }, (request, response) => {
+    response.end('{"code":200,"msg":"success","result":{"tasks":[]},"detail":null}')
+  }).listen(Number(WEBUI_BACKEND_PORT), '127.0.0.1')
 }, Number(BACKEND_DELAY_MS))
 `
 
@@ -40,8 +46,10 @@ export async function startShell({
   knobs = {},
   packaged = false,
   prepare = () => {},
+  dataLocationManaged,
 }: {
   folder?: string
+  dataLocationManaged?: boolean
   knobs?: NodeJS.ProcessEnv
   packaged?: boolean
   prepare?: (localRoot: string) => void
@@ -75,6 +83,7 @@ export async function startShell({
     applicationFolder: join(folder, 'application'),
     scriptsFolder: import.meta.dirname,
     env,
+    dataLocationManaged,
   })
   const pidsIn = (name: string) => {
     try {
@@ -91,6 +100,7 @@ export async function startShell({
   return {
     runtime,
     application,
+    localRoot,
     startUp,
     shown: startUp.run(),
     backends,

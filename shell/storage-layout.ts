@@ -1,8 +1,8 @@
-import { randomUUID } from 'node:crypto'
-import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { dirname, posix, win32 } from 'node:path'
+import { isAbsolute, posix, win32 } from 'node:path'
 import type { JsonRecord } from '../contract/webui'
+import { atomicWriteJson } from './atomic-json'
 import type { DesktopRuntime } from './desktop-runtime/port'
 import { asRecord } from './json-record'
 
@@ -179,24 +179,6 @@ function buildManifest(layout: StorageLayout, stored: JsonRecord, now: string) {
   }
 }
 
-/** Readers see the whole old file or the whole new one, also after a crash or on a full disk. */
-export function atomicWriteManifest(path: string, manifest: object) {
-  mkdirSync(dirname(path), { recursive: true })
-  const temporary = `${path}.${process.pid}.${randomUUID()}.tmp`
-  let file: number | null = null
-  try {
-    file = openSync(temporary, 'wx')
-    writeFileSync(file, `${JSON.stringify(manifest, null, 2)}\n`)
-    fsyncSync(file)
-    closeSync(file)
-    file = null
-    renameSync(temporary, path)
-  } finally {
-    if (file !== null) closeSync(file)
-    rmSync(temporary, { force: true })
-  }
-}
-
 /** Creates the layout's folders and writes the manifest when its content has changed. */
 export function ensureStorageManifest(
   layout: StorageLayout,
@@ -209,9 +191,34 @@ export function ensureStorageManifest(
   const stored = readStoredManifest(path)
   const next = buildManifest(layout, stored, now)
   if (JSON.stringify(next) === JSON.stringify(stored)) return { created: false, migrated: false, path }
-  atomicWriteManifest(path, { ...next, updated_at: now })
+  atomicWriteJson(path, { ...next, updated_at: now })
   const created = Object.keys(stored).length === 0
   return { created, migrated: !created, path }
+}
+
+/** The layout with the roots that a storage transaction has chosen; each must be there and absolute. */
+function withManifestRoots(layout: StorageLayout, manifest: JsonRecord): StorageLayout {
+  if (!manifest.roots) throw new Error('storage manifest roots are missing')
+  const roots = asRecord(manifest.roots)
+  const chosen = {
+    configRoot: roots.config,
+    dataRoot: roots.data,
+    operationsRoot: roots.operations,
+    runtimesRoot: roots.runtimes,
+    componentsRoot: roots.components ?? layout.componentsRoot,
+    productStoreRoot: roots.product_store ?? layout.productStoreRoot,
+    updatesRoot: roots.updates,
+    cacheRoot: roots.cache,
+    logsRoot: roots.logs,
+    diagnosticsRoot: roots.diagnostics,
+    tempRoot: roots.temp,
+    trashRoot: roots.trash,
+    stateRoot: roots.state,
+  }
+  for (const [field, root] of Object.entries(chosen)) {
+    if (typeof root !== 'string' || !isAbsolute(root)) throw new Error(`storage manifest root is invalid: ${field}`)
+  }
+  return Object.freeze({ ...layout, ...(chosen as Record<keyof typeof chosen, string>) })
 }
 
 /**
@@ -246,6 +253,11 @@ export function openStorage({
   return {
     get layout() {
       return layout
+    },
+    /** The manifest file is the caller's. */
+    applyActiveStorageManifest(manifest: JsonRecord) {
+      layout = withManifestRoots(layout, manifest)
+      Object.assign(env, buildStorageEnvironment(layout))
     },
     /** Runs before any backend start on that folder. */
     activateDataRoot: (dataRoot: string) => activate(withDataRoot(layout, dataRoot)),
