@@ -99,9 +99,7 @@ export function DataPage({ initialMode = 'list' }: { initialMode?: 'list' | 'col
   }
 
   function screen() {
-    if (status !== 'ready') {
-      return <ScreenPlaceholder title={t('data.title')} error={error} onRetry={reload} />
-    }
+    // Before the list is there: a recording may be running, and its stop waits for nothing.
     if (mode === 'collect') {
       return (
         <CollectionPage
@@ -112,6 +110,9 @@ export function DataPage({ initialMode = 'list' }: { initialMode?: 'list' | 'col
           }}
         />
       )
+    }
+    if (status !== 'ready') {
+      return <ScreenPlaceholder title={t('data.title')} error={error} onRetry={reload} />
     }
     if (selected) {
       return (
