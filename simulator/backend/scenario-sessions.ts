@@ -24,7 +24,7 @@ export function pastSessions(): Task<'remoteSession'>[] {
       robotType: 'so101_follower',
       ports: ['/dev/ttyACM0'],
       cameras: [],
-      edgeSessionId: `room-${(7919 * (index + 3)).toString(36)}${index}c`,
+      edgeSessionId: `${(7_919_831 * (index + 41)).toString(16)}-simulated`,
       deviceId: 'edge-simulated',
       operatorName,
       operatorEmail: `${email}@simulated.example`,

@@ -1,5 +1,148 @@
-import { NotAvailableYet } from '../../shared/NotAvailableYet'
+import { useEffect, useState } from 'react'
+import { useActiveTaskNavigationGuard } from '../../shared/activeTaskNavigation'
+import { api } from '../../shared/api'
+import { ConfirmDialog } from '../../shared/ConfirmDialog'
+import { isEdgeAutoMode } from '../../shared/edge'
+import { usePoll } from '../../shared/hooks/usePoll'
+import { useQuitGuard } from '../../shared/hooks/useQuitGuard'
+import { useResource } from '../../shared/hooks/useResource'
+import { useT } from '../../shared/i18n'
+import { asRecord } from '../../shared/project'
+import { ACTIVE_PROJECT_CHANGED_EVENT } from '../../shared/projectEvents'
+import { clockDuration } from '../../shared/remoteSession'
+import { RemoteArmSection } from './RemoteArmSection'
+import { RemoteCameraSection } from './RemoteCameraSection'
+import { RemoteDiagnosticsSection } from './RemoteDiagnosticsSection'
+import { RemoteServiceSection } from './RemoteServiceSection'
+import { RemoteSessionSection } from './RemoteSessionSection'
+import { RemoteStateBar } from './RemoteStateBar'
+import { buildRemoteArmSectionViewModel } from './remoteArmViewModel'
+import { buildRemoteHeadline, remoteAccess } from './remoteHeadlineViewModel'
+import { remoteServiceErrorText } from './remoteServiceErrorText'
+import { buildRemoteSessionCells, remoteOperatorName } from './remoteSessionViewModel'
+import { useIdleHardwareWatch } from './useIdleHardwareWatch'
+import { useInterruptedSessionNotices } from './useInterruptedSessionNotices'
+import { useRemoteService } from './useRemoteService'
+import { useSessionClock } from './useSessionClock'
+
+const ARM_POLL_MS = 3000
+const ARM_MAX_FAILED_POLLS = 5
+const CAMERA_STREAM_POLL_MS = 2000
 
 export function RemoteTeleopPage() {
-  return <NotAvailableYet title="nav.remote" />
+  const t = useT()
+  const setup = useProjectSetup()
+  const service = useRemoteService(setup)
+  const { status, serviceOn, live, pending } = service
+  // Read anew when somebody comes or goes, because it has just changed then.
+  const arm = usePoll(api.getArmControlStatus, {
+    intervalMs: ARM_POLL_MS,
+    failureLimit: ARM_MAX_FAILED_POLLS,
+    subject: live ? 'driven' : 'free',
+  })
+  const armStatus = arm.answer && !arm.stopped ? asRecord(arm.answer) : null
+  const { sessions: streams } = asRecord(
+    usePoll(api.listControlVideoRtpSessions, { intervalMs: CAMERA_STREAM_POLL_MS }).answer,
+  )
+  const sessionId = live && status ? status.sessionId : null
+  const answer = usePoll(api.getCurrentControl, { intervalMs: ARM_POLL_MS, subject: sessionId }).answer
+  const control = answer ? asRecord(answer) : null
+  const { now, connectedAt } = useSessionClock(sessionId)
+
+  const controlling = live && armStatus?.connected === true && (armStatus.mode ?? 'idle') !== 'idle'
+  const access = remoteAccess(service, controlling)
+  const isOpening = access === 'opening' || access === 'joining'
+
+  useInterruptedSessionNotices(serviceOn, service.closedHere)
+  useIdleHardwareWatch({ active: serviceOn === true && !live && !pending, setup, close: service.close })
+  useQuitGuard(live ? 'remote' : null)
+  useActiveTaskNavigationGuard({
+    active: serviceOn === true || live || isOpening,
+    reason: t('navigationGuard.task.remote'),
+    bodyKey: 'navigationGuard.bodyService',
+    stop: service.close,
+  })
+
+  const [asksToClose, setAsksToClose] = useState(false)
+  function requestClose() {
+    if (live) setAsksToClose(true)
+    else service.close()
+  }
+
+  return (
+    <div className="remote-teleop">
+      <h1 className="visually-hidden">{t('nav.remote')}</h1>
+      <RemoteStateBar
+        access={access}
+        headline={buildRemoteHeadline({ access, pending, operator: remoteOperatorName(control, t), t })}
+        duration={connectedAt === null ? '' : clockDuration(Math.max(0, Math.floor((now - connectedAt) / 1000)))}
+        pending={pending}
+        onEndSession={service.endSession}
+        onOpen={() => service.open(armStatus)}
+        onClose={requestClose}
+      />
+      <div className="remote-teleop__main">
+        <RemoteServiceSection
+          pairingCode={service.pairingCode}
+          serviceOn={serviceOn === true}
+          invitesOnly={status !== null && !isEdgeAutoMode(status)}
+          busy={pending !== null}
+          unreachable={service.unreachable}
+          error={service.error || remoteServiceErrorText(status, t)}
+          onRefreshPairingCode={service.refreshPairingCode}
+          onRetryEdgeConnection={service.retry}
+          onConnectInvite={service.join}
+        />
+        <RemoteSessionSection
+          cells={
+            live && status
+              ? buildRemoteSessionCells({ status, control, armStatus, controlling, connectedAt, now, t })
+              : null
+          }
+          waiting={access === 'open'}
+        />
+        <RemoteCameraSection streams={Array.isArray(streams) ? streams : []} setup={setup} />
+      </div>
+      <div className="remote-teleop__side">
+        <RemoteArmSection
+          arm={buildRemoteArmSectionViewModel({
+            armStatus,
+            control,
+            serviceOn: serviceOn === true && !service.unreachable,
+            live,
+            stale: arm.stopped,
+            now,
+            t,
+          })}
+          onRetry={arm.stopped ? () => arm.restart() : undefined}
+        />
+        <RemoteDiagnosticsSection status={status} />
+      </div>
+      {asksToClose && (
+        <ConfirmDialog
+          title={t('remote.service.closeConfirmTitle')}
+          onClose={() => setAsksToClose(false)}
+          onConfirm={() => {
+            setAsksToClose(false)
+            service.close()
+          }}
+          confirmLabel={t('remote.disconnect.short')}
+          confirmTone="danger"
+        >
+          <p>{t('remote.service.closeConfirm')}</p>
+        </ConfirmDialog>
+      )}
+    </div>
+  )
+}
+
+/** The setup of the project that is open now; null until it is read. */
+function useProjectSetup() {
+  const { data, reload } = useResource(api.getSetup, [])
+  useEffect(() => {
+    const readAgain = () => void reload({ silent: true })
+    window.addEventListener(ACTIVE_PROJECT_CHANGED_EVENT, readAgain)
+    return () => window.removeEventListener(ACTIVE_PROJECT_CHANGED_EVENT, readAgain)
+  }, [reload])
+  return data ? asRecord(data) : null
 }

@@ -1,32 +1,25 @@
 import { useT } from '../../shared/i18n'
-import { PanelCard } from '../../shared/PanelCard'
-import { ProjectPurposeChip } from '../../shared/ProjectPurposeChip'
 import type { ProjectRecord } from '../../shared/project'
+import { RemoteCurrentSessionCard } from './RemoteCurrentSessionCard'
+import { RemoteReadinessCard } from './RemoteReadinessCard'
+import { RemoteRecentSessionsCard } from './RemoteRecentSessionsCard'
+import { RemoteServiceOverviewCard } from './RemoteServiceOverviewCard'
+import { buildRecentSessionRow } from './remoteOverviewViewModel'
 import { remoteReadinessSteps } from './remoteReadinessSteps'
-import { WorkspaceSteps } from './WorkspaceSteps'
+import { useRemoteOverview } from './useRemoteOverview'
 
-/** Tells how far the setup is. Whether the remote service runs, and for whom, its own screen tells. */
+/** Whether the arm is ready for somebody far away, whether he may come in, and whether he is there. */
 export function RemoteProjectOverview({ setup }: { setup: ProjectRecord }) {
   const t = useT()
+  const overview = useRemoteOverview()
   const steps = remoteReadinessSteps(setup, t)
-  const setUp = { label: t('remote.overview.manage'), href: '#/device' }
-  const enter = { label: t('remote.overview.enter'), href: '#/remote' }
-  const [next, other] = steps.every(({ done }) => done) ? [enter, setUp] : [setUp, enter]
+  const isReady = steps.every(({ done }) => done)
   return (
-    <PanelCard className="workspace-remote">
-      <header className="workspace-card__header">
-        <h2>{t('remote.overview.readiness')}</h2>
-        <ProjectPurposeChip purpose="remote_teleop" />
-      </header>
-      <WorkspaceSteps steps={steps} />
-      <div className="workspace-card__actions">
-        <a className="button workspace-next__primary" data-variant="primary" href={next.href}>
-          {next.label}
-        </a>
-        <a className="button" data-variant="secondary" href={other.href}>
-          {other.label}
-        </a>
-      </div>
-    </PanelCard>
+    <>
+      <RemoteServiceOverviewCard overview={overview} isNextStep={isReady} />
+      <RemoteReadinessCard steps={steps} isNextStep={!isReady} />
+      <RemoteCurrentSessionCard overview={overview} />
+      <RemoteRecentSessionsCard rows={overview.recent.map((session) => buildRecentSessionRow(session, t))} />
+    </>
   )
 }

@@ -1,0 +1,58 @@
+import type { Translator } from '../../shared/i18n'
+import type { RemoteService } from './useRemoteService'
+
+/** Who can move the arm now. */
+export type RemoteAccess =
+  'unread' | 'closed' | 'opening' | 'open' | 'joining' | 'connected' | 'controlling' | 'unreachable'
+
+type Known = Pick<RemoteService, 'serviceOn' | 'unreachable' | 'live' | 'pending'>
+
+export function remoteAccess({ serviceOn, unreachable, live, pending }: Known, armMoves: boolean): RemoteAccess {
+  if (unreachable) return 'unreachable'
+  if (live) return armMoves ? 'controlling' : 'connected'
+  if (pending === 'joining') return 'joining'
+  if (serviceOn) return 'open'
+  if (pending === 'cameras' || pending === 'arm' || pending === 'starting') return 'opening'
+  return serviceOn === null ? 'unread' : 'closed'
+}
+
+export interface RemoteHeadline {
+  tone: 'neutral' | 'good' | 'warn' | 'bad'
+  title: string
+  /** Who it is, or what it means. */
+  detail: string
+}
+
+interface Facts {
+  access: RemoteAccess
+  pending: RemoteService['pending']
+  operator: string
+  t: Translator
+}
+
+/** The state in a few words, for reading from two metres. */
+export function buildRemoteHeadline({ access, pending, operator, t }: Facts): RemoteHeadline {
+  switch (access) {
+    case 'unread':
+      return { tone: 'neutral', title: t('common.loading'), detail: '' }
+    case 'closed':
+      return { tone: 'neutral', title: t('remote.status.badge.idle'), detail: t('remote.service.hint') }
+    case 'opening':
+      return { tone: 'warn', title: t('status.preparing'), detail: openingStepText(pending, t) }
+    case 'open':
+      return { tone: 'good', title: t('remote.status.badge.ready'), detail: t('remote.session.waitTitle') }
+    case 'joining':
+      return { tone: 'warn', title: t('remote.status.badge.connecting'), detail: '' }
+    case 'connected':
+      return { tone: 'warn', title: t('remote.status.badge.connected'), detail: operator }
+    case 'controlling':
+      return { tone: 'warn', title: t('remote.session.stateControlling'), detail: operator }
+    case 'unreachable':
+      return { tone: 'bad', title: t('common.unavailable'), detail: t('remote.service.edgeUnreachable') }
+  }
+}
+
+function openingStepText(pending: RemoteService['pending'], t: Translator): string {
+  if (pending === 'cameras') return t('remote.overview.cameras')
+  return pending === 'arm' ? t('remote.sessions.field.device') : t('remote.service.open')
+}

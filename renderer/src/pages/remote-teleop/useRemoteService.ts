@@ -1,0 +1,241 @@
+import { useEffect, useRef, useState } from 'react'
+import { trackAnalyticsEvent } from '../../shared/analytics'
+import { api } from '../../shared/api'
+import type { SetupRecord } from '../../shared/device/setup'
+import {
+  describeEdgeError,
+  getEdgeHealth,
+  getEdgeStatus,
+  isEdgeAutoMode,
+  isEdgePeerConnected,
+  joinEdgeSession,
+} from '../../shared/edge'
+import { usePoll } from '../../shared/hooks/usePoll'
+import { useT } from '../../shared/i18n'
+import type { ProjectRecord } from '../../shared/project'
+import { pushToast } from '../../shared/toast'
+import { checkArmPresence } from './armPresence'
+import { deviceHash } from './deviceHash'
+import { edgeErrorText } from './edgeErrorText'
+import { closeRemoteService, endRemoteSession, isAgentGone } from './endingSessions'
+import { armsNotWiredText, hardwareObstacle, type OpeningObstacle, setupObstacle } from './openingObstacle'
+
+const POLL_MS = 500
+const EDGE_MAX_FAILED_POLLS = 5
+
+/** What the operator waits for. */
+export type PendingStep = 'cameras' | 'arm' | 'starting' | 'joining' | 'refreshing' | 'ending' | 'stopping'
+
+export type RemoteService = ReturnType<typeof useRemoteService>
+
+/** The service that lets somebody far away at the arm: how it stands, and all that opens and closes it. */
+export function useRemoteService(setup: SetupRecord) {
+  const t = useT()
+  const poll = usePoll(() => getEdgeStatus(), { intervalMs: POLL_MS, failureLimit: EDGE_MAX_FAILED_POLLS })
+  const { answer: status, stopped: unreachable } = poll
+  /** As far as this screen knows without the agent's own word; null when it does not. */
+  const [presumedOn, setPresumedOn] = useState<boolean | null>(null)
+  const [pairingCode, setPairingCode] = useState('')
+  const [pending, setPending] = useState<PendingStep | null>(null)
+  const [error, setError] = useState('')
+  /** Set while the service goes off because this screen wants it to. */
+  const closedHere = useRef(false)
+  /** Each thing that the operator asks for calls off what went before. */
+  const request = useRef(0)
+  /** What may still let somebody in after it was called off. */
+  const letsIn = useRef<Promise<string> | null>(null)
+
+  const serviceOn = status ? status.remoteEnabled : presumedOn
+  const live = !unreachable && status !== null && isEdgePeerConnected(status)
+
+  useEffect(() => {
+    let left = false
+    async function readIdentity() {
+      const identity = await window.webui?.edgeAgentIdentity?.()
+      // The shell calls a service off whose agent did not answer. One that hangs may have it open.
+      const isOn = identity?.runMode === '' && (await isAgentHanging()) ? null : identity?.remoteEnabled === true
+      if (left) return
+      setPresumedOn(isOn)
+      setPairingCode(identity?.pairingCode ?? '')
+      if (!identity || identity.pairingCode || isOn !== false) return
+      const made = await window.webui?.edgeAgentRefreshIdentity?.()
+      if (!left && made?.ok) setPairingCode(made.pairingCode ?? '')
+    }
+    readIdentity().catch(() => {
+      if (!left) setPresumedOn(false)
+    })
+    return () => {
+      left = true
+      request.current++
+    }
+  }, [])
+
+  function begin(step: PendingStep) {
+    const mine = ++request.current
+    setPending(step)
+    setError('')
+    return { isCalledOff: () => request.current !== mine }
+  }
+
+  function refuse({ reason, message }: OpeningObstacle) {
+    pushToast(message, 'warning')
+    reportOpening(reason)
+  }
+
+  /** Takes the last that was heard of the arm: asking the arm itself would take hold of it. */
+  async function open(armStatus: ProjectRecord | null) {
+    if (pending) return
+    const unready = setupObstacle(setup, t)
+    if (unready) return refuse(unready)
+
+    const { isCalledOff } = begin('cameras')
+    // A check that cannot run stands in nobody's way: the backend watches the hardware during each session.
+    const cameraCheck = await api.checkCameraStableIds({ thorough: true }).catch(() => null)
+    if (isCalledOff()) return
+    const obstacle = hardwareObstacle(cameraCheck, armStatus, t)
+    if (obstacle) {
+      setPending(null)
+      return refuse(obstacle)
+    }
+    setPending('arm')
+    const { missing } = await checkArmPresence(setup)
+    if (isCalledOff()) return
+    if (missing.length > 0) pushToast(armsNotWiredText(missing, t), 'warning')
+
+    setPending('starting')
+    const failure = await letIn(startService())
+    if (isCalledOff()) return
+    setPending(null)
+    setError(failure)
+  }
+
+  async function letIn(attempt: Promise<string>): Promise<string> {
+    letsIn.current = attempt
+    const failure = await attempt
+    letsIn.current = null
+    return failure
+  }
+
+  /** Why it did not start; empty when it did. */
+  async function startService(): Promise<string> {
+    const unavailable = t('remote.error.edgeUnavailable')
+    try {
+      const answer = await window.webui?.edgeAgentStart?.()
+      if (!answer) {
+        reportOpening('bridge_missing')
+        return `${unavailable} (bridge missing)`
+      }
+      if (!answer.ok) {
+        reportOpening('edge_refused')
+        const reason = 'reason' in answer ? answer.reason : answer.message
+        return `${unavailable} (${reason || 'edge refused'})`
+      }
+      if (answer.pairingCode) setPairingCode(answer.pairingCode)
+      setPresumedOn(true)
+      poll.restart({ forget: true })
+      window.webui?.edgeAgentIdentity?.().then(
+        ({ deviceId }) =>
+          trackAnalyticsEvent('remote_service_result', { success: true, device_hash: deviceHash(deviceId) }),
+        () => {
+          // The service is open all the same.
+        },
+      )
+      return ''
+    } catch {
+      reportOpening('unexpected')
+      return t('remote.error.unknown')
+    }
+  }
+
+  /** True only when the service is closed. Asked again while it closes, it tries again. */
+  async function close(): Promise<boolean> {
+    const { isCalledOff } = begin('stopping')
+    closedHere.current = true
+    const underway = letsIn.current
+    let closed = await closeRemoteService()
+    if (underway) {
+      await underway
+      closed = await closeRemoteService()
+    }
+    if (closed) {
+      setPresumedOn(false)
+      poll.restart({ forget: true })
+    }
+    if (isCalledOff()) return closed
+    setPending(null)
+    if (!closed) {
+      closedHere.current = false
+      setError(t('navigationGuard.stopFailed'))
+    }
+    return closed
+  }
+
+  async function endSession(): Promise<boolean> {
+    const { isCalledOff } = begin('ending')
+    if (!(await endRemoteSession())) {
+      // Who cannot be sent away loses the whole service.
+      return isCalledOff() ? false : close()
+    }
+    poll.restart()
+    if (!isCalledOff()) setPending(null)
+    return true
+  }
+
+  async function refreshPairingCode() {
+    if (pending || serviceOn !== false) return
+    const { isCalledOff } = begin('refreshing')
+    const answer = await Promise.resolve(window.webui?.edgeAgentRefreshIdentity?.()).catch(() => null)
+    if (answer?.ok && answer.pairingCode) setPairingCode(answer.pairingCode)
+    if (isCalledOff()) return
+    setPending(null)
+    if (!answer?.ok) setError(t('remote.error.unknown'))
+  }
+
+  async function join(invite: string) {
+    if (pending || isEdgeAutoMode(status) || !invite.trim()) return
+    const { isCalledOff } = begin('joining')
+    const failure = await letIn(joinWith(invite))
+    poll.restart()
+    if (isCalledOff()) return
+    setPending(null)
+    setError(failure)
+  }
+
+  async function joinWith(invite: string): Promise<string> {
+    try {
+      await getEdgeHealth()
+      await joinEdgeSession(invite)
+      return ''
+    } catch (failure) {
+      return edgeErrorText(describeEdgeError(failure, ''), t)
+    }
+  }
+
+  return {
+    status,
+    serviceOn,
+    /** The agent has not answered for a while, so nobody knows who is at the arm. */
+    unreachable: unreachable && serviceOn !== false,
+    live,
+    pending,
+    pairingCode,
+    error,
+    closedHere,
+    open,
+    close,
+    endSession,
+    refreshPairingCode,
+    join,
+    retry: () => poll.restart(),
+  }
+}
+
+const isAgentHanging = () =>
+  getEdgeStatus().then(
+    () => false,
+    (error) => !isAgentGone(error),
+  )
+
+function reportOpening(failure_reason: string) {
+  trackAnalyticsEvent('remote_service_result', { success: false, failure_reason })
+}

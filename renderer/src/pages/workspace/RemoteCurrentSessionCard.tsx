@@ -1,0 +1,40 @@
+import { CardHeader } from '../../shared/CardHeader'
+import { useT } from '../../shared/i18n'
+import { PanelCard } from '../../shared/PanelCard'
+import type { RemoteOverview } from './useRemoteOverview'
+
+export function RemoteCurrentSessionCard({ overview }: { overview: RemoteOverview }) {
+  const t = useT()
+  const { connected, serviceOn, operator, deviceId } = overview
+  const badge = connected
+    ? { label: t('remote.status.badge.connected'), tone: 'warn' }
+    : serviceOn
+      ? { label: t('remote.overview.waitingConnection'), tone: 'good' }
+      : { label: t('remote.status.badge.idle'), tone: 'neutral' }
+  return (
+    <PanelCard>
+      <CardHeader eyebrow="CURRENT SESSION" title={t('remote.overview.currentSession')}>
+        <span className="status-badge" data-tone={badge.tone}>
+          {badge.label}
+        </span>
+      </CardHeader>
+      {connected ? (
+        <dl className="workspace-arm__config">
+          <div>
+            <dt>{t('remote.session.operator')}</dt>
+            <dd>{operator || t('remote.session.operatorMasked')}</dd>
+          </div>
+          <div>
+            <dt>{t('remote.session.webId')}</dt>
+            <dd>{deviceId || '—'}</dd>
+          </div>
+        </dl>
+      ) : (
+        <div>
+          <strong>{t('remote.overview.noSessionTitle')}</strong>
+          <p>{t('remote.overview.noSessionBody')}</p>
+        </div>
+      )}
+    </PanelCard>
+  )
+}

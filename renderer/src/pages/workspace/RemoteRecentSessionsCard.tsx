@@ -1,0 +1,33 @@
+import { CardHeader } from '../../shared/CardHeader'
+import { useT } from '../../shared/i18n'
+import { PanelCard } from '../../shared/PanelCard'
+import type { RecentSessionRow } from './remoteOverviewViewModel'
+
+export function RemoteRecentSessionsCard({ rows }: { rows: RecentSessionRow[] }) {
+  const t = useT()
+  return (
+    <PanelCard>
+      <CardHeader eyebrow="RECENT SESSION" title={t('remote.overview.recent')}>
+        <a href="#/sessions">{t('remote.overview.viewAll')}</a>
+      </CardHeader>
+      {rows.length === 0 ? (
+        <p>{t('remote.sessions.empty')}</p>
+      ) : (
+        <ul className="workspace-remote-sessions">
+          {rows.map(({ key, sessionId, operator, when, statusLabel, tone }) => (
+            <li key={key}>
+              <div>
+                <strong>{operator}</strong>
+                <small>{when}</small>
+                <code>{sessionId}</code>
+              </div>
+              <span className="status-badge" data-tone={tone}>
+                {statusLabel}
+              </span>
+            </li>
+          ))}
+        </ul>
+      )}
+    </PanelCard>
+  )
+}
