@@ -423,7 +423,7 @@ export function createApplication({
     externalBackend,
     edgeAgent,
     shutdown,
-    assertBackendFree,
+    storageLifecycle,
     dataLocation,
     desktopUpdate,
     productUpdate,

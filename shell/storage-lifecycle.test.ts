@@ -53,7 +53,7 @@ const ask = (shell: StartedShell, member: 'executeStoragePlan' | 'executeStorage
   shell.window().options.onRequest(member, request) as Promise<JsonRecord>
 const execute = (shell: StartedShell) => ask(shell, 'executeStoragePlan', { planId: ' plan ', digest: DIGEST })
 const isOver = ({ application }: StartedShell) =>
-  vi.waitFor(() => expect(() => application.assertBackendFree()).not.toThrow(), 20_000)
+  vi.waitFor(() => expect(application.storageLifecycle.isWorking()).toBe(false), 20_000)
 const running = (shell: StartedShell) => shell.backends().filter(isProcessAlive).length
 
 test('a cleanup runs while no backend uses the files, can be taken back, and the backend returns', async () => {
