@@ -92,7 +92,9 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   }
 
   async function continueAfterPorts() {
-    if (await ports.confirmConnections()) setStep('calibration')
+    const confirmed = await ports.confirmConnections()
+    // An operator who has gone to another step meanwhile stays there.
+    if (confirmed) setStep((current) => (current === 'ports' ? 'calibration' : current))
   }
 
   function clearPortBinding(role: DevicePortBindingRole) {
