@@ -1,9 +1,9 @@
-import { StrictMode } from 'react'
+import { StrictMode, useState } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { App } from './App'
-import { connectBackend } from './pages/backend.fixture'
+import { connectBackend, refusal } from './pages/backend.fixture'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
@@ -11,6 +11,7 @@ import {
   useActiveTaskNavigationGuard,
 } from './shared/activeTaskNavigation'
 import { setLanguage } from './shared/i18n'
+import { Modal } from './shared/Modal'
 import { dismissToast } from './shared/toast'
 import './styles/tokens.css'
 import './styles/base.css'
@@ -60,10 +61,18 @@ interface RunningTaskProps {
   stop: () => Promise<ActiveTaskStopResult>
 }
 
-/** Stands in for a screen whose task holds the arms. */
+/** Stands in for a screen whose task holds the arms, and shows it in a dialog. */
 function RunningTask({ stop }: RunningTaskProps) {
+  const [shown, setShown] = useState(false)
   useActiveTaskNavigationGuard({ active: true, reason: 'recording', stop })
-  return null
+  return (
+    <>
+      <button type="button" onClick={() => setShown(true)}>
+        Show the arm
+      </button>
+      {shown && <Modal title="The arm" onClose={() => setShown(false)} />}
+    </>
+  )
 }
 
 beforeEach(async () => {
@@ -195,6 +204,30 @@ describe('a running task', () => {
     expect(stop).not.toHaveBeenCalled()
   })
 
+  test('keeps its own dialog when Escape answers the question above it', async () => {
+    connect(READY)
+    let settleStop = (_: boolean) => {}
+    await open('#/data', { stop: () => new Promise((resolve) => (settleStop = resolve)) })
+    await button('Show the arm').click()
+    window.location.assign('#/run')
+    await leave.click()
+    await expect.element(button('Stopping…')).toBeDisabled()
+    await userEvent.keyboard('{Escape}')
+    settleStop(false)
+    await expect.element(page.getByText('The task could not be stopped safely.')).toBeVisible()
+    await userEvent.keyboard('{Escape}')
+    await expect.element(dialog).not.toBeInTheDocument()
+    await expect.element(page.getByRole('dialog', { name: 'The arm' })).toBeVisible()
+  })
+
+  test('can be stopped although the language is not known', async () => {
+    connect(READY)
+    backend.answers['GET /api/preferences'] = refusal(1000)
+    await open('#/data', { stop: async () => true })
+    await expect.element(heading('Datasets')).toBeVisible()
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  })
+
   test('that ends with the arm held is left only after its release', async () => {
     connect(READY)
     await open('#/data', { stop: async () => ACTIVE_TASK_RELEASE_REQUIRED })
@@ -244,10 +277,13 @@ describe('quitting', () => {
     await expect.element(dialog).not.toBeInTheDocument()
   })
 
-  test('covers the page until the end', async () => {
+  test('covers the page, and every earlier notice, until the end', async () => {
     connect(READY)
     await open('#/overview')
+    push.quitBlocked({ reason: 'data_migration' })
+    await expect.element(page.getByRole('dialog', { name: 'Moving data' })).toBeVisible()
     push.shutdown()
+    await expect.element(page.getByRole('dialog', { name: 'Moving data' })).not.toBeInTheDocument()
     const mask = page.getByRole('alertdialog', { name: 'Cleaning up the runtime' })
     await expect.element(mask).toBeVisible()
     push.status(READY)

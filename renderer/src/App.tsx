@@ -16,9 +16,9 @@ import { RouteView, useAppRouter } from './app/router'
 import { showStartupNotices } from './app/startupNotices'
 import { TopBar } from './app/TopBar'
 import { WorkflowTabs } from './app/WorkflowTabs'
-import { interceptActiveTaskAnchor } from './shared/activeTaskNavigation'
+import { interceptActiveTaskAnchor, useActiveTaskNavigation } from './shared/activeTaskNavigation'
 import { subscribeResourceIndexBootstrap } from './shared/api'
-import { shouldLoadBackendResources, shouldShowBackendStartupMask } from './shared/desktop'
+import { shouldShowBackendStartupMask } from './shared/desktop'
 import { t, useT } from './shared/i18n'
 import { ToastPortal } from './shared/ToastPortal'
 import { pushToast } from './shared/toast'
@@ -40,7 +40,8 @@ export function App() {
 function AppShell() {
   const t = useT()
   const { route, activeTopRoute, isWorkflowRoute, activeWorkflowRoute } = useAppRouter()
-  const { status, readyRevision } = useBackendStartup()
+  const { status, usable, readyRevision } = useBackendStartup()
+  const { settled: languageSettled } = useLanguageInit()
   const { accountRevision, setAuthOpen } = useCloudAccount()
   const indexing = useResourceIndexBootstrap()
   const shuttingDown = useShutdownStarted()
@@ -48,9 +49,7 @@ function AppShell() {
 
   useEffect(() => showStartupNotices(window.webui?.startupNotices), [])
 
-  const appMode = window.webui?.appMode
-  const backendUsable = shouldLoadBackendResources(status, appMode)
-  const starting = shouldShowBackendStartupMask(status, appMode)
+  const starting = shouldShowBackendStartupMask(status, window.webui?.appMode)
   const failed = status !== null && !status.ready && status.error !== ''
 
   function skipToMain(event: MouseEvent) {
@@ -69,7 +68,7 @@ function AppShell() {
         <TopBar activeRoute={activeTopRoute} />
         <main id="main-content" ref={main} tabIndex={-1}>
           {isWorkflowRoute && <WorkflowTabs activeRoute={activeWorkflowRoute} />}
-          {backendUsable && (
+          {usable && languageSettled && (
             // Nothing that was read from an earlier backend, or for another account, stays.
             <div key={`${route}:${readyRevision}:${accountRevision}`} className="page__screen">
               <RouteView route={route} onOpenCloudAuth={() => setAuthOpen(true)} />
@@ -78,75 +77,80 @@ function AppShell() {
         </main>
       </div>
 
-      {failed && (
+      {shuttingDown ? (
+        // The last word: no question and no other mask is of use any more.
+        <BusyMask work="shutdown" />
+      ) : (
         <>
-          <MaskLayer>
-            <BackendStartupBanner status={status} />
-          </MaskLayer>
-          <div className="mask-language">
-            <LanguageMenu persist={false} panelId="backend-recovery-language-menu" />
-          </div>
+          {failed && (
+            <>
+              <MaskLayer>
+                <BackendStartupBanner status={status} />
+              </MaskLayer>
+              <MaskLanguageMenu panelId="backend-recovery-language-menu" />
+            </>
+          )}
+          {starting && (
+            <>
+              <BackendStartupMask status={status} />
+              <MaskLanguageMenu panelId="runtime-startup-language-menu" />
+            </>
+          )}
+          <ResourceIndexRecoveryMask />
+          {indexing && <BusyMask work="resourceIndex.bootstrap" />}
+          <AccountDialogs />
+          <FirstLanguageChoice />
+          <QuitBlockedDialog />
+          <ActiveTaskNavigationModal />
         </>
       )}
-      {starting && (
-        <>
-          <BackendStartupMask status={status} />
-          <div className="mask-language">
-            <LanguageMenu persist={false} panelId="runtime-startup-language-menu" />
-          </div>
-        </>
-      )}
-      <ResourceIndexRecoveryMask />
-      {indexing && (
-        <BackendStartupMaskView
-          brand={t('brand.title')}
-          title={t('resourceIndex.bootstrap.title')}
-          currentStage={t('resourceIndex.bootstrap.stage')}
-          progress={null}
-          progressLabel={t('resourceIndex.bootstrap.progress')}
-          progressCopy={t('resourceIndex.bootstrap.progress')}
-          elapsedCopy=""
-          hint={t('resourceIndex.bootstrap.hint')}
-        />
-      )}
-      {shuttingDown && (
-        <BackendStartupMaskView
-          brand={t('brand.title')}
-          title={t('shutdown.title')}
-          currentStage={t('shutdown.stage')}
-          progress={null}
-          progressLabel={t('shutdown.progress')}
-          progressCopy={t('shutdown.progress')}
-          elapsedCopy=""
-          hint={t('shutdown.hint')}
-        />
-      )}
-
-      <AccountDialogs />
-      <FirstLanguageChoice backendUsable={backendUsable} />
-      <QuitBlockedDialog />
-      <ActiveTaskNavigationModal />
       <ToastPortal />
     </div>
   )
 }
 
-/** Not while the backend is away: the dialog could then do nothing, and would cover the way to restart it. */
-function FirstLanguageChoice({ backendUsable }: { backendUsable: boolean }) {
-  const { open, selected, busy, error, readBlocked, select, continueSelection, retry } = useLanguageInit()
+/** For work whose end nobody can foretell. */
+function BusyMask({ work }: { work: 'resourceIndex.bootstrap' | 'shutdown' }) {
+  const t = useT()
   return (
-    open &&
-    backendUsable && (
-      <LanguageInitDialog
-        selected={selected}
-        busy={busy}
-        error={error}
-        readBlocked={readBlocked}
-        onSelect={select}
-        onContinue={continueSelection}
-        onRetry={retry}
-      />
-    )
+    <BackendStartupMaskView
+      brand={t('brand.title')}
+      title={t(`${work}.title`)}
+      currentStage={t(`${work}.stage`)}
+      progress={null}
+      progressLabel={t(`${work}.progress`)}
+      progressCopy={t(`${work}.progress`)}
+      elapsedCopy=""
+      hint={t(`${work}.hint`)}
+    />
+  )
+}
+
+/** The backend that would save the choice is away. */
+function MaskLanguageMenu({ panelId }: { panelId: string }) {
+  return (
+    <div className="mask-language">
+      <LanguageMenu persist={false} panelId={panelId} />
+    </div>
+  )
+}
+
+function FirstLanguageChoice() {
+  const { usable } = useBackendStartup()
+  const { guard: runningTask } = useActiveTaskNavigation()
+  const { open, selected, busy, error, readBlocked, select, continueSelection, retry } = useLanguageInit()
+  // Nobody can get past this dialog, so it covers neither the way to restart the backend nor the way to stop an arm.
+  if (!open || !usable || runningTask) return null
+  return (
+    <LanguageInitDialog
+      selected={selected}
+      busy={busy}
+      error={error}
+      readBlocked={readBlocked}
+      onSelect={select}
+      onContinue={continueSelection}
+      onRetry={retry}
+    />
   )
 }
 

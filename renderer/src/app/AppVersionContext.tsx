@@ -1,17 +1,16 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
 import { api } from '../shared/api'
-import { shouldLoadBackendResources } from '../shared/desktop'
 import { useBackendStartup } from './BackendStartupContext'
 
 const AppVersionContext = createContext<string | null>(null)
 
 export function AppVersionProvider({ children }: { children: ReactNode }) {
-  const { status } = useBackendStartup()
-  const mayAsk = shouldLoadBackendResources(status, window.webui?.appMode)
+  const { usable, readyRevision } = useBackendStartup()
   const [label, setLabel] = useState('')
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a backend that has returned may answer now.
   useEffect(() => {
-    if (!mayAsk) return
+    if (!usable) return
     let current = true
     api.fetchAppVersion().then((answer) => {
       if (current) setLabel(answer)
@@ -19,7 +18,7 @@ export function AppVersionProvider({ children }: { children: ReactNode }) {
     return () => {
       current = false
     }
-  }, [mayAsk])
+  }, [usable, readyRevision])
 
   return <AppVersionContext value={label}>{children}</AppVersionContext>
 }

@@ -3,20 +3,26 @@ import {
   type BackendStartupStatus,
   nextBackendReadyRevision,
   readBackendStartupStatus,
+  shouldLoadBackendResources,
   subscribeBackendStartupStatus,
 } from '../shared/desktop'
 
-interface BackendStartup {
+interface StartupState {
   /** Null before the shell's first word, and always without a shell. */
   status: BackendStartupStatus | null
   /** Grows each time the backend becomes ready; what was read before then is out of date. */
   readyRevision: number
 }
 
+interface BackendStartup extends StartupState {
+  /** Whether anything may call the backend without the operator's doing. */
+  usable: boolean
+}
+
 const BackendStartupContext = createContext<BackendStartup | null>(null)
 
 export function BackendStartupProvider({ children }: { children: ReactNode }) {
-  const [startup, setStartup] = useState<BackendStartup>({ status: null, readyRevision: 0 })
+  const [startup, setStartup] = useState<StartupState>({ status: null, readyRevision: 0 })
 
   useEffect(() => {
     let mounted = true
@@ -41,7 +47,8 @@ export function BackendStartupProvider({ children }: { children: ReactNode }) {
     }
   }, [])
 
-  return <BackendStartupContext value={startup}>{children}</BackendStartupContext>
+  const usable = shouldLoadBackendResources(startup.status, window.webui?.appMode)
+  return <BackendStartupContext value={{ ...startup, usable }}>{children}</BackendStartupContext>
 }
 
 export function useBackendStartup(): BackendStartup {

@@ -43,9 +43,6 @@ export function CloudAuthModal({ onClose, onAuthenticated }: CloudAuthModalProps
         <>
           {flow && (
             <>
-              <Button variant="secondary" icon={<Copy aria-hidden />} onClick={copyAddress}>
-                {t('settings.cloud.device.copyUrl')}
-              </Button>
               <Button
                 ref={pending ? nextStep : undefined}
                 variant="secondary"
@@ -53,6 +50,9 @@ export function CloudAuthModal({ onClose, onAuthenticated }: CloudAuthModalProps
                 onClick={reopen}
               >
                 {t('settings.cloud.device.reopen')}
+              </Button>
+              <Button variant="secondary" icon={<Copy aria-hidden />} onClick={copyAddress}>
+                {t('settings.cloud.device.copyUrl')}
               </Button>
             </>
           )}

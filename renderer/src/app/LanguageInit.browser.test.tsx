@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { App } from '../App'
-import { connectBackend, nobodyThere, refusal } from '../pages/backend.fixture'
+import { connectBackend, later, nobodyThere, refusal } from '../pages/backend.fixture'
 import { getLanguage, setLanguage } from '../shared/i18n'
 import { dismissToast } from '../shared/toast'
 import '../styles/tokens.css'
@@ -100,6 +100,25 @@ test('a backend that dies under the first choice can be restarted', async () => 
   await button('Restart local service').click()
   pushStatus({ ready: true, managed: true })
   await expect.element(dialog).toBeVisible()
+})
+
+test('a language chosen while the saved one is still being read stays', async () => {
+  const slow = later()
+  await start(slow.answer)
+  backend.answers[SAVE] = { language: 'fr', language_configured: true }
+  await button('言語: 日本語').click()
+  await button('Français').click()
+  await expect.element(button('Langue: Français')).toBeVisible()
+  backend.answers[READ] = { language: 'fr', language_configured: true }
+  slow.give({ language: 'en', language_configured: true })
+  await expect.poll(() => backend.requests.filter((request) => request === READ).length).toBe(2)
+  await expect.element(button('Langue: Français')).toBeVisible()
+})
+
+test('a screen begins in the saved language, but does not wait for it long', async () => {
+  await start(later().answer)
+  await expect.element(page.getByRole('main')).toBeEmptyDOMElement()
+  await expect.element(page.getByRole('heading', { level: 1 })).toBeVisible()
 })
 
 test('the language menu changes the language only when the backend has saved it', async () => {

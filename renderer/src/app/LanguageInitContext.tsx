@@ -1,7 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
 import { trackAnalyticsEvent } from '../shared/analytics'
 import { ApiError, api, describeApiError } from '../shared/api'
-import { shouldLoadBackendResources } from '../shared/desktop'
 import { getLanguage, isSupportedLanguage, type Language, setLanguage, translateForLanguage } from '../shared/i18n'
 import { asRecord, firstPresent } from '../shared/project'
 import { useBackendStartup } from './BackendStartupContext'
@@ -14,9 +13,21 @@ interface LanguageChoice {
   error: string
   /** It could not be learned whether a language was chosen: the operator may only ask again. */
   readBlocked: boolean
+  /** The saved language is on the screen, or not to be had soon. Texts that are kept should wait for this. */
+  settled: boolean
 }
 
-const CLOSED: LanguageChoice = { open: false, selected: 'en', busy: false, error: '', readBlocked: false }
+const CLOSED: LanguageChoice = {
+  open: false,
+  selected: 'en',
+  busy: false,
+  error: '',
+  readBlocked: false,
+  settled: false,
+}
+
+/** Screens don't wait longer than this for the language: one of them may hold the way to stop an arm. */
+const LONGEST_WAIT_MS = 500
 
 const LanguageInitContext = createContext<ReturnType<typeof useLanguageChoice> | null>(null)
 
@@ -32,25 +43,32 @@ export function useLanguageInit() {
 }
 
 function useLanguageChoice() {
-  const { status, readyRevision } = useBackendStartup()
-  const mayAsk = shouldLoadBackendResources(status, window.webui?.appMode)
+  const { usable, readyRevision } = useBackendStartup()
   const [choice, setChoice] = useState(CLOSED)
   const [readCount, setReadCount] = useState(0)
   const change = (part: Partial<LanguageChoice>) => setChoice((previous) => ({ ...previous, ...part }))
+  const readAgain = () => setReadCount((count) => count + 1)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each return of the backend and each retry reads again.
   useEffect(() => {
-    if (!mayAsk) return
+    if (!usable) return
     let current = true
-    api.getPreferences().then(
-      (preferences) => current && change(applyPreferences(preferences)),
-      (error) =>
-        current && change({ open: true, readBlocked: true, selected: getLanguage(), error: describeApiError(error) }),
-    )
+    const shown = getLanguage()
+    const patience = setTimeout(() => change({ settled: true }), LONGEST_WAIT_MS)
+    api
+      .getPreferences()
+      .then(
+        // A language that was chosen in the meantime may be newer than this answer.
+        (preferences) => current && (getLanguage() === shown ? change(applyPreferences(preferences)) : readAgain()),
+        (error) =>
+          current && change({ open: true, readBlocked: true, selected: getLanguage(), error: describeApiError(error) }),
+      )
+      .then(() => current && change({ settled: true }))
     return () => {
       current = false
+      clearTimeout(patience)
     }
-  }, [mayAsk, readyRevision, readCount])
+  }, [usable, readyRevision, readCount])
 
   async function continueSelection() {
     const { selected, busy } = choice
@@ -72,7 +90,7 @@ function useLanguageChoice() {
     continueSelection,
     retry() {
       change({ error: '' })
-      setReadCount((count) => count + 1)
+      readAgain()
     },
   }
 }

@@ -1,47 +1,71 @@
+import '../styles/tokens.css'
+import '../styles/components.css'
+import '../styles/frame.css'
 import { StrictMode } from 'react'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { connectBackend, refusal } from '../pages/backend.fixture'
 import { api } from '../shared/api'
 import { setLanguage } from '../shared/i18n'
+import { Modal } from '../shared/Modal'
 import { ResourceIndexRecoveryMask } from './ResourceIndexRecoveryMask'
 
-test('the operator rebuilds the index, again after a failure, or works without it', async () => {
+const REBUILD = 'POST /api/storage/resource-index/rebuild'
+
+let backend: ReturnType<typeof connectBackend>
+
+const mask = page.getByRole('dialog', { name: 'Rebuild the local index', exact: true })
+const button = (name: string) => page.getByRole('button', { name })
+const missTheIndex = () => api.getProjects().catch(() => {})
+
+beforeEach(() => {
   setLanguage('en')
-  let rebuildWorks = false
-  vi.spyOn(window, 'fetch').mockImplementation(async (input) => {
-    const isRebuild = String(input).endsWith('/rebuild')
-    if (isRebuild && rebuildWorks) return Response.json({ code: 200, msg: 'success', result: {}, detail: null })
-    const detail = isRebuild
-      ? { name: 'storage.disk_full', user_message: 'The disk is full.' }
-      : { name: 'system.resource_index.rebuild_required' }
-    return Response.json({ code: isRebuild ? 9999 : 1049, msg: 'failed', result: null, detail }, { status: 500 })
+  backend = connectBackend({
+    'GET /api/projects': refusal(1049, 'system.resource_index.rebuild_required'),
+    [REBUILD]: refusal(9999, 'storage.disk_full', 'The disk is full.'),
   })
+})
+
+test('the operator rebuilds the index, again after a failure, or works without it', async () => {
   const reload = vi.fn()
-  const missTheIndex = () => api.getProjects().catch(() => {})
   const screen = await render(
     <StrictMode>
       <ResourceIndexRecoveryMask reload={reload} />
     </StrictMode>,
   )
-  const dialog = page.getByRole('dialog', { name: 'Rebuild the local index' })
-  const rebuild = page.getByRole('button', { name: 'Rebuild now' })
-
   await missTheIndex()
-  await expect.element(dialog).toBeVisible()
+  await expect.element(mask).toBeVisible()
   await userEvent.keyboard('{Escape}')
-  await rebuild.click()
+  await button('Rebuild now').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('The disk is full.')
   expect(reload).not.toHaveBeenCalled()
 
-  rebuildWorks = true
-  await rebuild.click()
+  backend.answers[REBUILD] = {}
+  await button('Rebuild now').click()
   await expect.poll(() => reload.mock.calls.length).toBe(1)
 
   await screen.unmount()
   await render(<ResourceIndexRecoveryMask />)
   await missTheIndex()
-  await page.getByRole('button', { name: 'Skip for now' }).click()
+  await button('Skip for now').click()
   await missTheIndex()
-  await expect.element(dialog).not.toBeInTheDocument()
+  await expect.element(mask).not.toBeInTheDocument()
+})
+
+test('a dialog that opens beneath has the keyboard only when the mask has gone', async () => {
+  const workbench = (asked: boolean) => (
+    <>
+      <ResourceIndexRecoveryMask />
+      {asked && <Modal title="Welcome" onClose={() => {}} />}
+    </>
+  )
+  const screen = await render(workbench(false))
+  await missTheIndex()
+  await expect.element(button('Rebuild now')).toHaveFocus()
+  await screen.rerender(workbench(true))
+  await userEvent.keyboard('{Tab}')
+  await expect.element(button('Skip for now')).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(button('Close')).toHaveFocus()
 })

@@ -1,10 +1,10 @@
 import { DatabaseBackup } from 'lucide-react'
-import { useEffect, useId, useRef, useState } from 'react'
-import { createPortal } from 'react-dom'
+import { useEffect, useState } from 'react'
 import { api, describeApiError, subscribeResourceIndexRebuildRequired } from '../shared/api'
 import { Button } from '../shared/Button'
 import { useT } from '../shared/i18n'
-import { useDialogFocus } from '../shared/openDialogs'
+import { Modal } from '../shared/Modal'
+import { useNextStepFocus } from './useNextStepFocus'
 
 interface ResourceIndexRecoveryMaskProps {
   /** Begins the page anew, so that every screen reads what the index now holds. */
@@ -56,45 +56,37 @@ interface RecoveryDialogProps {
 
 function RecoveryDialog({ busy, error, onRebuild, onSkip }: RecoveryDialogProps) {
   const t = useT()
-  const titleId = useId()
-  const descriptionId = useId()
-  const dialog = useRef<HTMLDivElement>(null)
-  useDialogFocus(dialog, busy)
-  return createPortal(
-    <div className="dialog-backdrop index-recovery">
-      <div
-        ref={dialog}
-        className="dialog"
-        role="dialog"
-        aria-modal
-        aria-labelledby={titleId}
-        aria-describedby={descriptionId}
-        tabIndex={-1}
-      >
-        <header className="dialog__header index-recovery__header">
+  const nextStep = useNextStepFocus(busy)
+  return (
+    <Modal
+      className="index-recovery"
+      title={
+        <>
           <DatabaseBackup aria-hidden />
-          <p>{t('resourceIndexRecovery.eyebrow')}</p>
-          <h2 id={titleId}>{t('resourceIndexRecovery.title')}</h2>
-        </header>
-        <div className="dialog__body">
-          <p id={descriptionId}>{t('resourceIndexRecovery.description')}</p>
-          <p className="notice">{t('resourceIndexRecovery.skipConsequence')}</p>
-          {error && (
-            <p className="notice" data-tone="bad" role="alert">
-              {error}
-            </p>
-          )}
-        </div>
-        <footer className="dialog__footer">
+          <small aria-hidden>{t('resourceIndexRecovery.eyebrow')}</small>
+          {t('resourceIndexRecovery.title')}
+        </>
+      }
+      hint={t('resourceIndexRecovery.description')}
+      dismissible={false}
+      onClose={() => {}}
+      footer={
+        <>
           <Button variant="secondary" disabled={busy} onClick={onSkip}>
             {t('resourceIndexRecovery.skip')}
           </Button>
-          <Button variant="primary" busy={busy} data-autofocus onClick={onRebuild}>
+          <Button ref={nextStep} variant="primary" busy={busy} data-autofocus onClick={onRebuild}>
             {t(busy ? 'resourceIndexRecovery.rebuilding' : 'resourceIndexRecovery.rebuild')}
           </Button>
-        </footer>
-      </div>
-    </div>,
-    document.body,
+        </>
+      }
+    >
+      <p className="notice">{t('resourceIndexRecovery.skipConsequence')}</p>
+      {error && (
+        <p className="notice" data-tone="bad" role="alert">
+          {error}
+        </p>
+      )}
+    </Modal>
   )
 }

@@ -1,7 +1,6 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react'
 import { setAnalyticsUser, trackAnalyticsEvent } from '../shared/analytics'
 import { api, subscribeCloudAuthInvalidation } from '../shared/api'
-import { shouldLoadBackendResources } from '../shared/desktop'
 import { useBackendStartup } from './BackendStartupContext'
 import { type CloudIdentity, NOBODY, readCloudIdentity } from './cloudIdentity'
 
@@ -18,8 +17,7 @@ const UNKNOWN: CloudSession = { identity: NOBODY, sessionStatus: 'idle', account
 
 /** The page's view of the cloud session, which the local backend holds. */
 export function useCloudSession() {
-  const { status, readyRevision } = useBackendStartup()
-  const mayAsk = shouldLoadBackendResources(status, window.webui?.appMode)
+  const { usable, readyRevision } = useBackendStartup()
   const [session, setSession] = useState(UNKNOWN)
   const [actions] = useState(() => createActions(setSession))
 
@@ -27,8 +25,8 @@ export function useCloudSession() {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a backend that has returned may know another session.
   useEffect(() => {
-    if (mayAsk) actions.read({ validateRemote: true })
-  }, [mayAsk, readyRevision, actions])
+    if (usable) actions.read({ validateRemote: true })
+  }, [usable, readyRevision, actions])
 
   return { ...session, ...actions }
 }

@@ -6,7 +6,7 @@ interface OpenDialog {
   opener: HTMLElement | null
 }
 
-// In the order of opening. Only the last one holds the focus; together they keep the page from scrolling.
+// In the order of opening. Only the top one holds the focus; together they keep the page from scrolling.
 const openDialogs: OpenDialog[] = []
 let pageOverflow = ''
 
@@ -28,7 +28,7 @@ export function useDialogFocus(container: RefObject<HTMLElement | null>, reseat?
     // The content may come with the same update, so the focus waits for it.
     setTimeout(() => {
       const element = container.current
-      if (element && openDialogs.at(-1)?.container === element) placeFocus(element)
+      if (element && topDialog()?.container === element) placeFocus(element)
     })
   }, [container, reseat])
 }
@@ -56,6 +56,15 @@ function closeDialog(dialog: OpenDialog): void {
   if (!above) dialog.opener?.focus()
   // A dialog opened from this one outlives it and inherits the way back.
   else if (above.opener && dialog.container.contains(above.opener)) above.opener = dialog.opener
+  // The one that is on top now may have opened under the one that has gone.
+  const top = topDialog()
+  if (top && !top.container.contains(document.activeElement)) placeFocus(top.container)
+}
+
+/** The last one of the highest layer; the layer is that of the dialog's backdrop. */
+function topDialog(): OpenDialog | undefined {
+  const layer = ({ container }: OpenDialog) => Number(getComputedStyle(container.parentElement!).zIndex) || 0
+  return openDialogs.toSorted((one, other) => layer(one) - layer(other)).at(-1)
 }
 
 function placeFocus(container: HTMLElement): void {
@@ -66,7 +75,7 @@ function placeFocus(container: HTMLElement): void {
 }
 
 function keepTabInside(event: KeyboardEvent): void {
-  const container = openDialogs.at(-1)?.container
+  const container = topDialog()?.container
   if (event.key !== 'Tab' || !container) return
   const stops = tabStops(container)
   const focused = document.activeElement
