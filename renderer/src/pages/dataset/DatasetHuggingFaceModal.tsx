@@ -61,7 +61,7 @@ function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
         </p>
       )}
       <div className="hub-form">
-        <div className="hub-form__fields" inert={!connected}>
+        <div className="hub-form__fields" inert={needsConnection}>
           {isImport ? <ImportFields hub={hub} /> : <UploadFields hub={hub} />}
         </div>
         {needsConnection && (

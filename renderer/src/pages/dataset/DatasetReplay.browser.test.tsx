@@ -8,7 +8,7 @@ import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/ToastPortal'
 import { dismissToast } from '../../shared/toast'
-import { connectBackend } from '../backend.fixture'
+import { connectBackend, later, refusal } from '../backend.fixture'
 import { DatasetReplay } from './DatasetReplay'
 import { useDataActionFeedback } from './dataActionFeedback'
 import { shownEpisode } from './datasetReplay'
@@ -93,29 +93,29 @@ test('a replay starts once, shows its episode and frame, and reports its end', a
 })
 
 test('whoever cancels while the arm is about to move stops it', async () => {
-  let begin = (_: object) => {}
-  answers[START] = () => new Promise((resolve) => (begin = resolve))
+  const { answer, give } = later()
+  answers[START] = () => answer
   answers[STOP] = record('stopped')
   const changes = await open()
   await button('Replay').click()
   await button('Confirm and start').click()
   await userEvent.keyboard('{Escape}')
   await expect.poll(() => operations(changes)).toEqual([START, STOP])
-  begin(record('running'))
+  give(record('running'))
   await expect.poll(() => operations(changes)).toEqual([START, STOP, STOP])
   await expect.element(button('Replay')).toBeVisible()
 })
 
 test('an answer from before the stop does not bring the replay back', async () => {
-  let answerLate = (_: object) => {}
-  const look = vi.fn(() => new Promise<object>((resolve) => (answerLate = resolve)))
+  const { answer, give } = later()
+  const look = vi.fn(() => answer)
   answers[LOOK] = look
   answers[STOP] = record('stopped')
   await open(record('running'))
   await expect.poll(() => look.mock.calls.length).toBe(1)
   await button('Stop replay').click()
   await expect.element(button('Stop replay')).not.toBeInTheDocument()
-  answerLate(record('running'))
+  give(record('running'))
   await new Promise((resolve) => setTimeout(resolve, 50))
   await expect.element(button('Stop replay')).not.toBeInTheDocument()
 })
@@ -142,12 +142,8 @@ test('nobody leaves before the arm that holds itself was really released', async
 })
 
 test('a replay that is over already holds nobody back', async () => {
-  answers[STOP] = () => Promise.reject(new Error('not asked'))
+  answers[STOP] = refusal(7003)
   await open(record('running'))
-  vi.mocked(window.fetch).mockImplementation(async () => {
-    const detail = { name: 'dataset.replay.not_active', user_message: 'Over' }
-    return Response.json({ code: 7003, msg: 'refused', result: null, detail }, { status: 404 })
-  })
   requestAppNavigation('#/device')
   expect(await stopActiveTaskAndLeave()).toBe(true)
   expect(window.location.hash).toBe('#/device')

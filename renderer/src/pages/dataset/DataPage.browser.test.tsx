@@ -1,0 +1,269 @@
+import '../../styles/tokens.css'
+import '../../styles/base.css'
+import '../../styles/components.css'
+import { StrictMode } from 'react'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLanguage } from '../../shared/i18n'
+import { ToastPortal } from '../../shared/ToastPortal'
+import { dismissToast } from '../../shared/toast'
+import { connectBackend, later, refusal } from '../backend.fixture'
+import { DataPage } from './DataPage'
+
+const record = (dataset_id: string, more = {}) => ({ dataset_id, dataset_name: `Set ${dataset_id}`, ...more })
+const detail = (id: string, more = {}) => record(id, { episodes: [0, 1, 2].map(episode), ...more })
+const episode = (episode_index: number) => ({ episode_index, task_text: `Task of ${episode_index}` })
+
+let answers: Parameters<typeof connectBackend>[0]
+
+/** A dataset that is listed and can be opened. */
+function have(...ids: string[]) {
+  answers['GET /api/datasets'] = ids.map((id) => record(id, { episode_count: 3 }))
+  for (const id of ids) {
+    answers[`GET /api/datasets/${id}`] = detail(id)
+    answers[`GET /api/datasets/${id}/preview`] = {}
+    answers[`GET /api/datasets/${id}/repair-diagnosis`] = { repairable: false, status: 'healthy' }
+    answers[`GET /api/datasets/${id}/integrity-check`] = () => null
+  }
+}
+
+beforeEach(() => {
+  setLanguage('en')
+  window.location.hash = '#/data'
+  answers = { 'GET /api/datasets/replay/active': () => null }
+  have('a', 'b')
+})
+
+afterEach(() => {
+  dismissToast()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+async function open() {
+  const backend = connectBackend(answers)
+  await render(
+    <StrictMode>
+      <DataPage />
+      <ToastPortal />
+    </StrictMode>,
+  )
+  return backend
+}
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const heading = (name: string) => page.getByRole('heading', { name })
+const openDataset = (id: string) => button(new RegExp(`^Set ${id}:`)).click()
+
+describe('the list', () => {
+  test('that could not be read is not called empty', async () => {
+    answers['GET /api/datasets'] = refusal(1000, 'test', 'Out of order')
+    await open()
+    await expect.element(page.getByRole('alert')).toBeVisible()
+    await expect.element(page.getByText('No datasets in this project')).not.toBeInTheDocument()
+    answers['GET /api/datasets'] = []
+    await button('Refresh').click()
+    await expect.element(page.getByText('No datasets in this project')).toBeVisible()
+  })
+
+  test('refuses a taken name before it asks, and shows where the backend refuses one', async () => {
+    answers['PATCH /api/datasets/a'] = refusal(7118)
+    const { changes } = await open()
+    const rename = async (name: string) => {
+      await page.getByLabelText('Dataset name').fill(name)
+      await userEvent.keyboard('{Enter}')
+      await expect.element(page.getByText('This name already exists. Use another name.')).toBeVisible()
+    }
+    await button('Rename').first().click()
+    await rename(' SET B ')
+    expect(changes).toEqual([])
+    await rename('Free')
+    expect(changes).toEqual([['PATCH /api/datasets/a', { dataset_name: 'Free' }]])
+  })
+
+  test('opens the dataset that the address names, until the operator has gone back', async () => {
+    window.location.hash = '#/data?dataset_id=b'
+    await open()
+    await expect.element(heading('Set b')).toBeVisible()
+    await button('← Back to dataset list').click()
+    await expect.element(heading('Dataset list')).toBeVisible()
+    await openDataset('a')
+    await expect.element(heading('Set a')).toBeVisible()
+  })
+
+  test('keeps the dialog and the dataset when a deletion fails', async () => {
+    answers['DELETE /api/datasets/a'] = refusal(1, 'test', 'In use')
+    const { changes } = await open()
+    await button('Delete').first().click()
+    const confirm = page.getByRole('dialog').getByRole('button', { name: 'Delete' })
+    await confirm.click()
+    await expect.element(page.getByText('In use').first()).toBeVisible()
+    answers['DELETE /api/datasets/a'] = {}
+    have('b')
+    await confirm.click()
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+    await expect.element(heading('Set a')).not.toBeInTheDocument()
+    expect(changes).toHaveLength(2)
+  })
+})
+
+describe('a dataset', () => {
+  test('is not overwritten by the late answer about another', async () => {
+    const late = later()
+    answers['GET /api/datasets/a'] = () => late.answer
+    await open()
+    await openDataset('a')
+    await button('← Back to dataset list').click()
+    await openDataset('b')
+    await expect.element(page.getByText('Task of 1').first()).toBeVisible()
+    late.give(detail('a', { dataset_name: 'Too late' }))
+    await expect.element(heading('Set b')).toBeVisible()
+    await expect.element(heading('Too late')).not.toBeInTheDocument()
+  })
+
+  test('takes a review mark and its diagnosis, whichever comes first', async () => {
+    answers['GET /api/datasets/a/repair-diagnosis'] = refusal(1, 'test', 'Busy')
+    const reviewed = { ...episode(1), flags: ['review'] }
+    answers['POST /api/datasets/a/episodes/1/review'] = detail('a', { episodes: [episode(0), reviewed] })
+    const { changes } = await open()
+    await openDataset('a')
+    await expect.element(page.getByText('Integrity check did not complete')).toBeVisible()
+
+    const diagnosis = later()
+    answers['GET /api/datasets/a/repair-diagnosis'] = () => diagnosis.answer
+    await button('Check again').click()
+    await button('Mark for review').nth(1).click()
+    await expect.element(button('Clear review mark')).toBeVisible()
+    expect(changes).toEqual([['POST /api/datasets/a/episodes/1/review', { review: true }]])
+    diagnosis.give({ repairable: true, bad_episodes: [{ episode_index: 0 }] })
+    await expect.element(page.getByText('1 automatically repairable episodes found')).toBeVisible()
+    await expect.element(button('Clear review mark')).toBeVisible()
+  })
+
+  test('leaves marked episodes out of a copy, which opens', async () => {
+    const copying = 'POST /api/datasets/a/delete-episodes'
+    answers[copying] = refusal(1, 'test', 'Disk full')
+    const { changes } = await open()
+    await openDataset('a')
+    await button('Delete episodes').click()
+    await button('Select all').click()
+    await expect.element(button('Continue (3)')).toBeDisabled()
+    await button('Clear').click()
+    await button('Episode 3').click()
+    await button('Episode 1').click()
+    await button('Continue (2)').click()
+    await expect.element(page.getByText('3 → 1 episodes')).toBeVisible()
+    await expect.element(page.getByLabelText('New Dataset name')).toHaveValue('Set a-cleaned')
+    await userEvent.keyboard('{Enter}')
+    await expect.element(page.getByRole('alert')).toHaveTextContent('Disk full')
+    have('a', 'b', 'copy')
+    answers[copying] = record('copy')
+    await button('Create deletion copy').click()
+    await expect.element(heading('Set copy')).toBeVisible()
+    expect(changes[1]).toEqual([copying, { episode_indices: [0, 2], dataset_name: 'Set a-cleaned' }])
+  })
+
+  test('without any task is given its first one', async () => {
+    answers['GET /api/datasets/a'] = detail('a', { episodes: [{ episode_index: 0 }] })
+    answers['PATCH /api/datasets/a'] = {}
+    const { changes } = await open()
+    await openDataset('a')
+    await button('Edit: Task text').click()
+    answers['GET /api/datasets/a'] = detail('a', { episodes: [{ episode_index: 0, task_text: 'Fold' }] })
+    await page.getByRole('textbox').fill(' Fold ')
+    await userEvent.keyboard('{Enter}')
+    await expect.element(button('Fold')).toBeVisible()
+    expect(changes).toEqual([['PATCH /api/datasets/a', { task_text: 'Fold' }]])
+  })
+})
+
+test('a merge goes in the order of choice, and says at the name that it is taken', async () => {
+  answers['POST /api/datasets/merge'] = refusal(7118)
+  const { changes } = await open()
+  await button('Merge').click()
+  await page.getByText('Set b').last().click()
+  await page.getByText('Set a').last().click()
+  await expect.element(page.getByText('Merged: 3 tasks · 6 episodes')).toBeVisible()
+  await button('Merge 2 datasets').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('A dataset with this name already exists')
+  have('a', 'b', 'both')
+  answers['POST /api/datasets/merge'] = record('both')
+  await page.getByLabelText('New dataset name').fill('Both')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(heading('Set both')).toBeVisible()
+  expect(changes[1]).toEqual(['POST /api/datasets/merge', { source_dataset_ids: ['b', 'a'], dataset_name: 'Both' }])
+})
+
+describe('the hub', () => {
+  const UPLOAD = 'POST /api/datasets/a/huggingface/upload'
+  const job = (status: string, more = {}) => ({ job_id: 'j', status, dataset_id: 'a', ...more })
+
+  beforeEach(() => {
+    answers['GET /api/huggingface/session'] = { connected: true, namespace: 'me' }
+  })
+
+  test('is asked once, and again only after the operator has agreed to an update', async () => {
+    const refused = later()
+    answers[UPLOAD] = () => refused.answer
+    const { changes } = await open()
+    await button('Share').first().click()
+    const name = page.getByLabelText('Repository name')
+    await expect.element(name).toHaveFocus()
+    await userEvent.keyboard('{Enter}{Enter}')
+    refused.give(refusal(1, 'dataset.hf.repo_exists')())
+    await expect.element(page.getByText('This repository already exists. Update it?')).toBeVisible()
+    expect(changes).toHaveLength(1)
+    await name.fill('other')
+    await expect.element(button('Upload')).toBeVisible()
+
+    answers[UPLOAD] = refusal(1, 'dataset.hf.repo_exists')
+    await button('Upload').click()
+    answers[UPLOAD] = job('uploading')
+    answers['GET /api/datasets/huggingface/upload-jobs/j'] = job('ready')
+    await button('Confirm update').click()
+    expect(changes[2]![1]).toMatchObject({ repo_name: 'other', update_existing: true, private: true, revision: null })
+    await expect.element(page.getByText('Dataset uploaded to Hugging Face')).toBeVisible()
+  })
+
+  test('goes on with an upload that runs already', async () => {
+    const context = { operation: 'upload_dataset_to_huggingface', dataset_id: 'a', job_id: 'j' }
+    answers[UPLOAD] = () =>
+      Response.json(
+        { code: 7130, msg: '', result: null, detail: { name: 'dataset.hf.upload_job_active', context } },
+        { status: 409 },
+      )
+    answers['GET /api/datasets/huggingface/upload-jobs/j'] = job('uploading', { repo_name: 'running' })
+    await open()
+    await button('Share').first().click()
+    await button('Upload').click()
+    await expect.element(page.getByLabelText('Repository name')).toHaveValue('running')
+    await expect.element(button('Cancel upload')).toBeVisible()
+  })
+
+  test('asks for a token first, and opens what it has brought', async () => {
+    answers['GET /api/huggingface/session'] = { connected: false }
+    answers['PUT /api/huggingface/session'] = refusal(1, 'test', 'Unknown token')
+    const { changes } = await open()
+    await button('Hugging Face import').click()
+    const token = page.getByLabelText('Access Token')
+    await token.fill(' secret ')
+    await userEvent.keyboard('{Enter}')
+    await expect.element(page.getByRole('alert')).toHaveTextContent('Unknown token')
+    await expect.element(token).toHaveValue('')
+    answers['PUT /api/huggingface/session'] = { connected: true }
+    await token.fill('secret')
+    await button('Connect').click()
+    expect(changes.at(-1)).toEqual(['PUT /api/huggingface/session', { token: 'secret' }])
+
+    await page.getByLabelText('Repo ID').fill('lab/towels')
+    await page.getByLabelText('Dataset name').fill('SET B')
+    await expect.element(button('Import')).toBeDisabled()
+    await page.getByLabelText('Dataset name').fill('Towels')
+    answers['POST /api/datasets/huggingface/download'] = job('downloading')
+    answers['GET /api/datasets/huggingface/download-jobs/j'] = job('ready', { dataset: record('towels') })
+    have('a', 'b', 'towels')
+    await button('Import').click()
+    await expect.element(heading('Set towels')).toBeVisible()
+  })
+})
