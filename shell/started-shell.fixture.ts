@@ -93,7 +93,9 @@ export async function startShell({
     }
   }
   const backends = () => pidsIn('started')
-  onTestFinished(() => {
+  onTestFinished(async () => {
+    // Its end is logged, and would bring a removed folder back.
+    await application.backend.terminateSidecarGracefully()
     for (const pid of backends().filter(isProcessAlive)) process.kill(pid, 'SIGKILL')
   })
   const startUp = createStartUp(application)
