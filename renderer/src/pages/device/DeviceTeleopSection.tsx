@@ -30,8 +30,9 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
   return (
     <>
       <section className="device-step">
-        {softwareSetup && <Notice tone="good">{t('device.software.active')}</Notice>}
-        {softwareSetup && isDm && <Notice>{t('device.software.dmHardwareOnly')}</Notice>}
+        {softwareSetup && arms.atRest && <Notice tone="good">{t('device.software.active')}</Notice>}
+        {softwareSetup && isDm && arms.atRest && <Notice>{t('device.software.dmHardwareOnly')}</Notice>}
+        {isDm && !softwareSetup && arms.atRest && <GravityCompensationCard runtime={runtime} />}
         {arms.holder === 'device-gravity' ? (
           <GravityCompensationPanel arms={arms} />
         ) : (
@@ -68,13 +69,12 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
             )}
           </ArmsPanel>
         )}
-        {isDm && !softwareSetup && arms.atRest && <GravityCompensationCard runtime={runtime} />}
       </section>
       <DeviceStepFooter
         backAction={{ label: t('common.back'), onClick: () => runtime.requestDeviceStep('calibration') }}
         leadingAccessory={footerAccessory}
         helpLink={{ label: t('device.footer.howTeleop'), href: deviceTeleopGuideUrl(family) }}
-        summary={nextStep()}
+        summary={arms.atRest && nextStep()}
         primaryAction={{
           label: t(
             runtime.purpose === 'action_playback'
@@ -93,12 +93,7 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
     switch (teleopState) {
       case 'ready':
         return (
-          <Button
-            variant="primary"
-            icon={<Play aria-hidden />}
-            disabled={busy || !arms.atRest}
-            onClick={teleop.startTeleop}
-          >
+          <Button variant="primary" icon={<Play aria-hidden />} disabled={busy} onClick={teleop.startTeleop}>
             {t('device.teleop.start')}
           </Button>
         )

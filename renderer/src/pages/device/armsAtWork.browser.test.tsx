@@ -69,7 +69,7 @@ test('a stop that comes before the backend has named the task stops it as soon a
   answers['POST /api/calibration/start'] = () => start.answer
   answers['POST /api/calibration/stop-active'] = refusal(4401)
   answers['POST /api/calibration/c1/stop'] = STOPPED
-  const { changes } = await open()
+  const { changes, trackAnalyticsEvent } = await open()
   await button(/Calibration/).click()
   await page.getByRole('checkbox').click()
   await button('Start calibration').click()
@@ -80,6 +80,10 @@ test('a stop that comes before the backend has named the task stops it as soon a
   start.give(SCANNING)
   await expect.poll(() => commands(changes)).toContain('POST /api/calibration/c1/stop')
   await shows('Automatic calibration was stopped. Check the devices before starting again.')
+  const events = trackAnalyticsEvent.mock.calls
+    .map(([event]) => event)
+    .filter((event) => event.startsWith('calibration'))
+  expect(events).toEqual(['calibration_start', 'calibration_fail'])
 })
 
 test('a look at the arms that began before a stop does not bring the stopped task back', async () => {
@@ -215,4 +219,22 @@ test('a task that the backend no longer knows does not look like a running one',
   await shows('Calibrating')
   await shows('Calibration complete')
   await expect.element(page.getByRole('alert')).toHaveTextContent('The calibration task was not found.')
+})
+
+test('what was learned of other arms is forgotten with them', async () => {
+  const failed = { ...MOVING, status: 'failed', phase: 'failed', error: { code: 4015 } }
+  answers['POST /api/setup/session-zero/start'] = { session_zero_id: 'z1', status: 'skipped' }
+  answers['POST /api/setup/verify-motion/start'] = failed
+  answers['PUT /api/setup/profile'] = (body) => {
+    answers['GET /api/setup'] = { ...Object(body), readiness: READY }
+    return {}
+  }
+  await openTeleop()
+  await button('Start teleop').click()
+  await shows('Error')
+  await button(/Pair device/).click()
+  await button(/K330 RS/).click()
+  await button(/K330 RS.*Selected/).click()
+  await button(/Teleop check/).click()
+  await shows('Device ready')
 })

@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { requestActiveTaskAction } from '../../shared/activeTaskNavigation'
 import { api, describeTaskErrorNotice } from '../../shared/api'
 import { deviceGuideFamily } from '../../shared/device/guides'
@@ -37,7 +37,7 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
   const { action, projectId, purpose, data, reload, step, setStep } = options
   const t = useT()
   const setup = data?.setup ?? {}
-  const { robot_type, fps } = normalizeDeviceSetupDraft(setup)
+  const { robot_type, leader_type, robot_port, leader_port, fps } = normalizeDeviceSetupDraft(setup)
   const softwareSetup = isSoftwareDeviceSetup(setup)
   const calibrationStartedAt = useRef(0)
 
@@ -78,8 +78,21 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
 
   function requestDeviceStep(requested: SetupStep) {
     const entered = enteredStep(requested, setup, purpose)
-    if (entered !== step) requestActiveTaskAction(() => setStep(entered))
+    if (entered === step) return
+    // Who comes back later has to look at the arms once more.
+    if (entered === 'calibration') calibration.chooseMethod('auto')
+    requestActiveTaskAction(() => setStep(entered))
   }
+
+  // What was learned of other arms, or of arms at other ports, says nothing of these.
+  const binding = [robot_type, leader_type, robot_port, leader_port].join()
+  const forget = useEffectEvent(() => {
+    for (const task of [arms.calibration, arms.sessionZero, arms.motion, arms.gravity]) {
+      if (task.record && task.task.isOver(task.record)) task.keep(null)
+    }
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another binding is the reason to forget.
+  useEffect(() => forget(), [binding])
 
   return {
     step,
