@@ -415,6 +415,18 @@ test('a request with a time limit is given up, and the next read is a new one', 
   vi.useRealTimers()
 })
 
+test('a stop takes the connections of reads that hang, and they are sent again behind it', async () => {
+  const hanging = new Promise<never>(() => {})
+  const { requestJson, happened } = await loadPage((request, nth) =>
+    request === 'GET /api/setup' && nth === 1 ? hanging : success('here'),
+  )
+  vi.stubGlobal('fetch', withAbort(fetch))
+  const read = outcomeOf(requestJson('/api/setup'))
+  await requestJson('/api/recordings/r1/stop', { method: 'POST', body: {} })
+  expect(await read).toEqual({ result: 'here' })
+  expect(happened).toEqual(['GET /api/setup', 'POST /api/recordings/r1/stop', 'GET /api/setup'])
+})
+
 /** As a browser does: an aborted request ends at once. */
 function withAbort(send: typeof fetch): typeof fetch {
   return (url, init) =>

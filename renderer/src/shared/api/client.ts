@@ -24,6 +24,9 @@ const INDEX_REBUILD_PATH = '/api/storage/resource-index/rebuild'
 /** Reads under way, by base address and path: a second reader of the same path joins the first. */
 const readsInFlight = new Map<string, Promise<unknown>>()
 
+/** Aborted when a stop needs the connections of the reads under way: the browser has six, and answers may hang. */
+let readsUnderWay = new AbortController()
+
 /** The one automatic rebuild of a page load; it stays here when it has settled. */
 let indexRebuild: Promise<void> | null = null
 let indexRebuildSettled = false
@@ -51,6 +54,10 @@ export function requestJson<Result = unknown>(path: string, options: RequestOpti
  */
 export async function runWrite<Result>(path: string, send: () => Promise<Result>): Promise<Result> {
   readsInFlight.clear()
+  if (/\/stop(-active)?$/.test(path)) {
+    readsUnderWay.abort()
+    readsUnderWay = new AbortController()
+  }
   try {
     return await reportingMissingIndex(path, send)
   } finally {
@@ -71,7 +78,7 @@ function sharedRead(path: string, options: RequestOptions) {
 
 /** A read that finds the resource index missing waits for its one automatic rebuild and is then repeated once. */
 async function healingRead(path: string, options: RequestOptions) {
-  const send = () => performJsonRequest(path, options)
+  const send = () => yieldingRead(path, options)
   // Looked at before the read leaves: a refusal that comes late, from before the rebuild's end, is no new loss.
   if (indexRebuildSettled) return reportingMissingIndex(path, send)
   try {
@@ -87,6 +94,22 @@ async function healingRead(path: string, options: RequestOptions) {
     }
   }
   return reportingMissingIndex(path, send)
+}
+
+/** The browser sends a question ahead of a stop, and so needs a free connection twice. */
+const MAKE_WAY_MS = 500
+
+/** Gives its connection up to a stop, and is then sent again. */
+async function yieldingRead(path: string, options: RequestOptions) {
+  for (;;) {
+    const { signal } = readsUnderWay
+    try {
+      return await performJsonRequest(path, { ...options, signal })
+    } catch (error) {
+      if (!signal.aborted) throw error
+      await new Promise((resolve) => setTimeout(resolve, MAKE_WAY_MS))
+    }
+  }
 }
 
 async function rebuildIndex() {
@@ -127,14 +150,15 @@ function reportIndexMissing(error: ApiError) {
 
 async function performJsonRequest(path: string, options: RequestOptions = {}): Promise<unknown> {
   const { method = 'GET', body, limitMs } = options
-  const signal = limitMs === undefined ? options.signal : timeLimit(path, limitMs)
+  const signals = [options.signal, limitMs === undefined ? undefined : timeLimit(path, limitMs)]
+  const signal = AbortSignal.any(signals.filter((given) => given !== undefined))
   const headers: Record<string, string> = { Accept: 'application/json' }
   if (body !== undefined) headers['Content-Type'] = 'application/json'
   const init = { method, headers, body: JSON.stringify(body), signal }
   const response = await reachBackend({ method, path, signal }, (base) => fetch(joinBackendUrl(base, path), init))
   if (response.status === 204) return undefined
   const text = await response.text().catch((error) => {
-    if (signal?.aborted) throw signal.reason ?? error
+    if (signal.aborted) throw signal.reason ?? error
     return ''
   })
   return unwrapEnvelope(path, { status: response.status, body: text })
