@@ -70,6 +70,9 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
     setup,
     onDatasetBuilt,
     onEnded(dataSaved) {
+      // The last command is history now.
+      action.setError('')
+      action.setMessage('')
       // It would now name the dataset that was just made.
       if (dataSaved) clearDatasetName()
       void reload({ silent: true })
@@ -83,7 +86,9 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
   useHeldScreen(work)
   useRecordingKeys(work)
   useSetupFunnel(setup)
-  useActionToastFeedback(action.errorNotice, action.message, { key: 'collection:action' })
+  useActionToastFeedback(recording ? null : action.errorNotice, recording ? '' : action.message, {
+    key: 'collection:action',
+  })
   const warning = data?.warnings[0]?.message
   useEffect(() => {
     if (warning) pushToast(warning, 'warning', { key: 'collection:warning' })
@@ -148,20 +153,40 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
     })
   }
 
+  const preview = data && (
+    <CollectionPreviewSection
+      cameras={collectionPreviewCameras({ setup, recordingId: activeId, starting }, t)}
+      enabled={previewsEnabled}
+      switchTitle={t(
+        recording
+          ? 'collection.preview.toggleActiveLocked'
+          : samplingReady
+            ? 'collection.preview.toggleEnabled'
+            : 'collection.preview.toggleMigrationLocked',
+      )}
+      switchDisabled={action.busy || recording || !samplingReady}
+      onEnabledChange={settings.changePreviewEnabled}
+      warning={recordingWarning(state.active ?? find(state.recordings ?? [], work.startedId))}
+    />
+  )
+
   return (
     <div className="collection">
       <h1 className="visually-hidden">{t('collection.title')}</h1>
-      <div className="collection__columns">
-        {recording ? (
-          <RecordingStage work={work} />
-        ) : starting ? (
-          <section className="recording">
-            <div className="recording__bar">
-              <StopButton label={t('collection.stop')} stopping={work.stopping} onStop={work.stop} />
-            </div>
+      {recording ? (
+        <RecordingStage work={work} action={action} preview={preview} />
+      ) : starting ? (
+        <section className="recording">
+          <div className="recording__bar">
+            <StopButton leavesKeysFree label={t('collection.stop')} stopping={work.stopping} onStop={work.stop} />
+          </div>
+          <div className="recording__columns">
             <OperationStartupStatus title={t('collection.startup.title')} description={t('collection.startup.body')} />
-          </section>
-        ) : (
+            {preview}
+          </div>
+        </section>
+      ) : (
+        <div className="recording__columns">
           <RecordingForm
             draft={draft}
             touched={touched}
@@ -179,25 +204,9 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
               expert={expert}
             />
           </RecordingForm>
-        )}
-        {data && (
-          <CollectionPreviewSection
-            cameras={collectionPreviewCameras({ setup, recordingId: activeId, starting }, t)}
-            enabled={previewsEnabled}
-            switchTitle={t(
-              recording
-                ? 'collection.preview.toggleActiveLocked'
-                : samplingReady
-                  ? 'collection.preview.toggleEnabled'
-                  : 'collection.preview.toggleMigrationLocked',
-            )}
-            switchDisabled={action.busy || recording || !samplingReady}
-            onEnabledChange={settings.changePreviewEnabled}
-            error={recording ? action.errorNotice : null}
-            warning={recordingWarning(state.active ?? find(state.recordings ?? [], work.startedId))}
-          />
-        )}
-      </div>
+          {preview}
+        </div>
+      )}
       {!recording && !starting && (
         <CollectionFooter onBack={onBack}>
           {startHint && (

@@ -1,11 +1,11 @@
 import { Columns2, Rows2 } from 'lucide-react'
 import { useState } from 'react'
-import type { ErrorNoticeData } from '../../shared/api'
 import { IconButton } from '../../shared/Button'
 import { CameraPreviewGrid, type CameraPreviewItem } from '../../shared/CameraPreview'
 import { useT } from '../../shared/i18n'
-import { ErrorNotice, Notice } from '../../shared/layout'
+import { Notice } from '../../shared/layout'
 import { PanelCard } from '../../shared/PanelCard'
+import { leaveFocus } from './useRecordingKeys'
 
 interface CollectionPreviewSectionProps {
   cameras: CameraPreviewItem[]
@@ -14,12 +14,11 @@ interface CollectionPreviewSectionProps {
   switchTitle: string
   switchDisabled: boolean
   onEnabledChange: (enabled: boolean) => void
-  error: ErrorNoticeData | null
   warning: string
 }
 
 export function CollectionPreviewSection(props: CollectionPreviewSectionProps) {
-  const { cameras, enabled, switchTitle, switchDisabled, onEnabledChange, error, warning } = props
+  const { cameras, enabled, switchTitle, switchDisabled, onEnabledChange, warning } = props
   const t = useT()
   const [layout, setLayout] = useState<'side-by-side' | 'stack'>('side-by-side')
   const stacked = layout === 'stack'
@@ -45,6 +44,7 @@ export function CollectionPreviewSection(props: CollectionPreviewSectionProps) {
         <IconButton
           icon={stacked ? <Columns2 aria-hidden /> : <Rows2 aria-hidden />}
           label={t(stacked ? 'run.preview.layoutSideBySide' : 'run.preview.layoutStack')}
+          onMouseDown={leaveFocus}
           onClick={() => setLayout(stacked ? 'side-by-side' : 'stack')}
         />
       </header>
@@ -52,7 +52,6 @@ export function CollectionPreviewSection(props: CollectionPreviewSectionProps) {
         cameras={enabled ? cameras : cameras.map((camera) => ({ ...camera, placeholder: off }))}
         layout={layout}
       />
-      {error && <ErrorNotice error={error} />}
       {warning && <Notice tone="warning">{warning}</Notice>}
     </PanelCard>
   )

@@ -1,23 +1,27 @@
 import { FastForward, Keyboard, RotateCcw } from 'lucide-react'
-import { type MouseEvent, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { Button } from '../../shared/Button'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { ErrorNotice } from '../../shared/layout'
 import { StopButton } from '../../shared/StopButton'
 import { buildActiveCollectionRecordingView } from './activeRecordingViewModel'
+import { leaveFocus } from './useRecordingKeys'
 import type { RecordingWork } from './useRecordingWork'
 
 const TICK_MS = 200
 /** How old the last word of the backend may be before what is shown no longer counts as the present. */
 const PRESENT_MS = 2500
 
-const TONES = new Map([
-  ['record', 'bad'],
-  ['rest', 'warn'],
-])
+interface RecordingStageProps {
+  work: RecordingWork
+  /** What became of the last command. It is told here, because a toast would cover the state. */
+  action: Pick<AsyncAction, 'errorNotice' | 'message'>
+  preview: ReactNode
+}
 
 /** A recording under way, for reading from across the cell. The stop comes first, so that it is always in one place. */
-export function RecordingStage({ work }: { work: RecordingWork }) {
+export function RecordingStage({ work, action, preview }: RecordingStageProps) {
   const t = useT()
   const now = useTime()
   const { state, held, stopping, controlling, stop, control } = work
@@ -47,12 +51,8 @@ export function RecordingStage({ work }: { work: RecordingWork }) {
   return (
     <section className="recording" data-stage={view.stage} data-near-end={view.nearEnd} data-unobserved={unobserved}>
       <div className="recording__bar">
-        {!held && <StopButton label={t('collection.stop')} stopping={stopping} onStop={stop} />}
-        <strong
-          className="readout"
-          data-tone={unobserved ? 'neutral' : (TONES.get(view.stage) ?? 'neutral')}
-          role="status"
-        >
+        {!held && <StopButton leavesKeysFree label={t('collection.stop')} stopping={stopping} onStop={stop} />}
+        <strong className="readout" data-tone={view.stage === 'rest' && !unobserved ? 'warn' : 'neutral'} role="status">
           {view.statusLabel}
         </strong>
       </div>
@@ -69,86 +69,97 @@ export function RecordingStage({ work }: { work: RecordingWork }) {
         />
       )}
 
-      <dl className="recording__figures">
-        <div>
-          <dt>{t('collection.stage.episode')}</dt>
-          <dd>
-            {view.episode} / {view.episodes}
-          </dd>
-        </div>
-        <div className="recording__countdown">
-          <dt>{t('collection.stage.remaining')}</dt>
-          <dd>{view.countdownVisible && !unobserved ? view.remaining : <span aria-hidden>•••</span>}</dd>
-        </div>
-      </dl>
-      {view.guidance && <p className="recording__guidance">{view.guidance}</p>}
-      {view.nextStep && <p className="recording__next">{view.nextStep}</p>}
+      {action.errorNotice && <ErrorNotice error={action.errorNotice} />}
 
-      {!held && (
-        <div className="recording__controls">
-          {offered.map(({ name, icon, label }) => (
-            <Button
-              key={name}
-              variant="secondary"
-              icon={icon}
-              disabled={controlling}
-              onMouseDown={keepFocus}
-              onClick={() => control(name)}
-            >
-              {label}
-            </Button>
-          ))}
-          <ul className="recording__keys" aria-label={t('collection.stage.keyhints')}>
-            <li aria-hidden>
-              <Keyboard />
-            </li>
-            {offered.map(({ name, keys, hint }) => (
-              <li key={name}>
-                {keys.map((key) => (
-                  <kbd key={key}>{key}</kbd>
-                ))}
-                {hint}
-              </li>
-            ))}
-            <li>
-              <kbd>Esc</kbd>
-              {t('collection.stage.keyhint.finish')}
-            </li>
-          </ul>
-        </div>
-      )}
-
-      <section className="recording__quality" aria-label={t('collection.quality.details')}>
-        <span className="status-badge" data-tone={quality.tone}>
-          {quality.label}
-        </span>
+      <div className="recording__now">
         <dl>
           <div>
-            <dt>{t('collection.stage.frames')}</dt>
-            <dd>{quality.frames}</dd>
-          </div>
-          <div>
-            <dt>FPS</dt>
+            <dt>{t('collection.stage.episode')}</dt>
             <dd>
-              {quality.actualFps} / {quality.targetFps}
+              {view.episode} / {view.episodes}
             </dd>
           </div>
-          <div>
-            <dt>{t('collection.quality.drop')}</dt>
-            <dd>{quality.drop}</dd>
-          </div>
-          <div>
-            <dt>{t('collection.quality.latency')}</dt>
-            <dd>{quality.latency}</dd>
+          <div className="recording__countdown">
+            <dt>{t('collection.stage.remaining')}</dt>
+            <dd>{view.countdownVisible && !unobserved ? view.remaining : <span aria-hidden>•••</span>}</dd>
           </div>
         </dl>
-      </section>
+        <div>
+          {view.guidance && <strong>{view.guidance}</strong>}
+          {view.nextStep && <p>{view.nextStep}</p>}
+        </div>
+      </div>
+
+      <div className="recording__columns">
+        <div className="recording__stage">
+          {!held && (
+            <div className="recording__controls">
+              {offered.map(({ name, icon, label }) => (
+                <Button
+                  key={name}
+                  variant="secondary"
+                  icon={icon}
+                  disabled={controlling}
+                  onMouseDown={leaveFocus}
+                  onClick={() => control(name)}
+                >
+                  {label}
+                </Button>
+              ))}
+              <ul className="recording__keys" aria-label={t('collection.stage.keyhints')}>
+                <li aria-hidden>
+                  <Keyboard />
+                </li>
+                {offered.map(({ name, keys, hint }) => (
+                  <li key={name}>
+                    {keys.map((key) => (
+                      <kbd key={key}>{key}</kbd>
+                    ))}
+                    {hint}
+                  </li>
+                ))}
+                <li>
+                  <kbd>Esc</kbd>
+                  {t('collection.stage.keyhint.finish')}
+                </li>
+              </ul>
+              <p key={action.message} className="recording__sent" role="status">
+                {action.message}
+              </p>
+            </div>
+          )}
+
+          <section className="recording__quality" aria-label={t('collection.quality.details')}>
+            <span className="status-badge" data-tone={quality.tone}>
+              {quality.label}
+            </span>
+            <dl>
+              <div>
+                <dt>{t('collection.stage.frames')}</dt>
+                <dd>{quality.frames}</dd>
+              </div>
+              <div>
+                <dt>FPS</dt>
+                <dd>
+                  {quality.actualFps} / {quality.targetFps}
+                </dd>
+              </div>
+              <div>
+                <dt>{t('collection.quality.drop')}</dt>
+                <dd>{quality.drop}</dd>
+              </div>
+              <div>
+                <dt>{t('collection.quality.latency')}</dt>
+                <dd>{quality.latency}</dd>
+              </div>
+            </dl>
+          </section>
+        </div>
+        {preview}
+      </div>
     </section>
   )
 }
-
-/** A button with the focus takes the keys for itself, and the operator goes on with them after a click. */
-const keepFocus = (event: MouseEvent) => event.preventDefault()
 
 /** Milliseconds since the page was opened. */
 function useTime(): number {

@@ -41,8 +41,7 @@ test('a recording that is being stopped offers no controls and counts nothing do
     canAdvance: false,
     canRerecord: false,
     countdownVisible: false,
-    nextStep: '',
-    guidance: expect.stringContaining('Please wait'),
+    nextStep: expect.stringContaining('Please wait'),
   })
 })
 

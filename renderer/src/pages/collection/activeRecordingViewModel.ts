@@ -74,13 +74,14 @@ type StageKey = Extract<TranslationKey, `collection.stage.${string}` | 'collecti
 
 /** What the operator does now, and what comes next. */
 const STAGE_TEXTS = new Map<string, { guidance?: StageKey; next?: StageKey }>([
+  ['preparing', {}],
   ['record', { next: 'collection.stage.next.rest' }],
   ['rerecord', { next: 'collection.stage.next.rest' }],
   ['rest', { guidance: 'collection.stage.guidance.rest', next: 'collection.stage.next.record' }],
   ['transitioning', { guidance: 'collection.stage.guidance.transitioning', next: 'collection.stage.next.record' }],
   ['saving', { guidance: 'collection.stage.guidance.saving' }],
   ['finalizing', { guidance: 'collection.stage.guidance.finalizing' }],
-  ['stopping', { guidance: 'collection.finalizing.description' }],
+  ['stopping', { next: 'collection.finalizing.description' }],
   ['damped_hold', {}],
 ])
 

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { type MouseEvent, useEffect, useEffectEvent } from 'react'
 import { isComposingKeyboardEvent } from '../../shared/keyboard'
 import { collectionRecordingCanAdvance, collectionRecordingCanRerecord } from './activeRecordingViewModel'
 import type { RecordingWork } from './useRecordingWork'
@@ -32,3 +32,6 @@ export function useRecordingKeys({ state, activeId, held, starting, stop, contro
     return () => window.removeEventListener('keydown', listener, true)
   }, [listening])
 }
+
+/** For buttons beside the keys: one with the focus would take them for itself after a click. */
+export const leaveFocus = (event: MouseEvent) => event.preventDefault()
