@@ -11,7 +11,7 @@ const COMPARE_MS = 100
 
 interface Dependencies {
   look: <Value>(question: (world: World, now: number) => Value) => Value
-  /** Whether a test wants this channel to fail. */
+  /** Whether a test wants this channel to fail now, be it open or not. */
   isRefused: (route: string) => boolean
 }
 
@@ -68,6 +68,7 @@ export async function openLiveChannel(
   new WebSocketServer({ noServer: true }).handleUpgrade(request, socket, head, (client) => {
     let last = ''
     const tell = () => {
+      if (isRefused(found.route)) return client.terminate()
       const { message, isLast } = look((world, now) => found.target(world, now, found.parameters.id!))
       const text = JSON.stringify(message)
       if (text !== last) client.send(text)
