@@ -1,0 +1,211 @@
+import { StrictMode } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import type { EdgeAgentAnswer } from '../../../../contract/webui'
+import { setLanguage } from '../../shared/i18n'
+import { ToastPortal } from '../../shared/ToastPortal'
+import { dismissToast } from '../../shared/toast'
+import { connectBackend } from '../backend.fixture'
+import { RemoteTeleopPage } from './RemoteTeleopPage'
+
+const SETUP = {
+  robot_type: 'so101_follower',
+  robot_id: 'so101_follower',
+  robot_port: 'COM4',
+  camera_front_index: 0,
+  camera_wrist_index: 1,
+}
+
+/** The agent as the page and the shell meet it, and whether it does what it is told. */
+let agent: { open: boolean; operator: boolean; heedsLeave: boolean; heedsStop: boolean; silent: boolean }
+let answers: Parameters<typeof connectBackend>[0]
+let shell: Record<'edgeAgentStart' | 'edgeAgentStop', ReturnType<typeof vi.fn<() => Promise<EdgeAgentAnswer>>>>
+
+const status = () => {
+  if (agent.silent) throw new TypeError('nobody there')
+  const peer = agent.operator ? { ready: true, sessionId: 'session-of-maya' } : {}
+  return { runMode: 'auto', remoteEnabled: agent.open, step: agent.open ? 'waiting-select' : 'idle', ...peer }
+}
+
+beforeEach(() => {
+  setLanguage('en')
+  agent = { open: false, operator: false, heedsLeave: true, heedsStop: true, silent: false }
+  answers = {
+    'GET /api/setup': SETUP,
+    'GET /api/setup/cameras/stable-id-check?thorough=true': { all_found: true, roles: [] },
+    'GET /api/setup/serial-ports': [{ path: 'COM4' }],
+    'GET /api/control/arm/status': { connected: false, mode: 'idle' },
+    'GET /api/control/video/rtp/sessions': { sessions: [] },
+    'GET /api/remote-teleop/sessions': { sessions: [] },
+    'GET /api/remote-teleop/current-control': () => ({ operatorName: 'Maya Lindt', controlMode: 'leader' }),
+    'POST /api/control/video/rtp/stop-active': {},
+    'GET /api/v1/edge/status': status,
+    'POST /api/v1/edge/leave': () => {
+      if (agent.heedsLeave) agent.operator = false
+      return status()
+    },
+  }
+  shell = {
+    edgeAgentStart: vi.fn(async () => {
+      agent.open = true
+      return { ok: true, pairingCode: 'ABCDEFGHJKLM' } as const
+    }),
+    edgeAgentStop: vi.fn(async () => {
+      if (agent.heedsStop) Object.assign(agent, { open: false, operator: false })
+      return { ok: true } as const
+    }),
+  }
+})
+
+afterEach(() => {
+  dismissToast()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+async function open() {
+  const { trackAnalyticsEvent } = connectBackend(answers)
+  const edgeAgentIdentity = async () => ({
+    runMode: 'auto',
+    remoteEnabled: agent.open,
+    pairingCode: 'ABCDEFGHJKLM',
+    deviceId: 'edge-1',
+  })
+  vi.stubGlobal('webui', { ...window.webui, ...shell, edgeAgentIdentity })
+  await render(
+    <StrictMode>
+      <RemoteTeleopPage />
+      <ToastPortal />
+    </StrictMode>,
+  )
+  return { trackAnalyticsEvent }
+}
+
+const headline = page.getByRole('status').first()
+const enable = page.getByRole('switch', { name: 'Enable Remote Service' })
+const disable = page.getByRole('switch', { name: 'Disable Remote Service' })
+const endSession = page.getByRole('button', { name: 'End session' })
+
+test('the service opens, tells who comes, and closes only after a question while somebody is there', async () => {
+  const { trackAnalyticsEvent } = await open()
+  await enable.click()
+  await expect.element(headline).toHaveTextContent('Connectable')
+  await vi.waitFor(() =>
+    expect(trackAnalyticsEvent).toHaveBeenCalledWith(
+      'remote_service_result',
+      expect.objectContaining({ success: true, device_hash: 'b35902f6' }),
+    ),
+  )
+  agent.operator = true
+  await expect.element(headline).toHaveTextContent('ConnectedMaya Lindt')
+  await disable.click()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  expect(shell.edgeAgentStop).not.toHaveBeenCalled()
+  await disable.click()
+  await page.getByRole('dialog').getByRole('button', { name: 'End session' }).click()
+  await expect.element(headline).toHaveTextContent('Off')
+  expect(agent).toMatchObject({ open: false, operator: false })
+})
+
+test.each([
+  { what: 'a refused stop', answer: { ok: false as const, code: 15004, message: 'timed out' } },
+  { what: 'a stop that changes nothing', answer: { ok: true as const } },
+])('after $what the service still counts as open, and can be closed again', async ({ answer }) => {
+  agent.open = true
+  shell.edgeAgentStop.mockResolvedValueOnce(answer)
+  await open()
+  await expect.element(headline).toHaveTextContent('Connectable')
+  await disable.click()
+  await expect.element(page.getByRole('alert'), { timeout: 8000 }).toHaveTextContent('could not be stopped')
+  await expect.element(headline).toHaveTextContent('Connectable')
+  await disable.click()
+  await expect.element(headline).toHaveTextContent('Off')
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test('an opening that is called off leaves nothing open, however late the start comes', async () => {
+  let finishStart = () => {}
+  shell.edgeAgentStart.mockImplementation(async () => {
+    await new Promise<void>((resolve) => {
+      finishStart = resolve
+    })
+    agent.open = true
+    return { ok: true, pairingCode: 'ABCDEFGHJKLM' }
+  })
+  await open()
+  await enable.click()
+  await expect.element(headline).toHaveTextContent('Preparing')
+  await vi.waitFor(() => expect(shell.edgeAgentStart).toHaveBeenCalled())
+  await page.getByRole('switch', { name: 'Cancel' }).click()
+  await vi.waitFor(() => expect(shell.edgeAgentStop).toHaveBeenCalled())
+  finishStart()
+  await vi.waitFor(() => expect(shell.edgeAgentStop).toHaveBeenCalledTimes(2))
+  await expect.element(enable).toBeVisible()
+  expect(agent.open).toBe(false)
+})
+
+test('who cannot be sent away loses the whole service', async () => {
+  Object.assign(agent, { open: true, operator: true, heedsLeave: false })
+  await open()
+  await endSession.click()
+  await expect.element(headline, { timeout: 8000 }).toHaveTextContent('Off')
+  expect(agent.operator).toBe(false)
+})
+
+test('ending a session keeps the service open', async () => {
+  Object.assign(agent, { open: true, operator: true })
+  await open()
+  await endSession.click()
+  await expect.element(headline).toHaveTextContent('Connectable')
+  expect(shell.edgeAgentStop).not.toHaveBeenCalled()
+})
+
+test('an agent that falls silent is no closed service, and closing it still works', async () => {
+  agent.open = true
+  await open()
+  await expect.element(headline).toHaveTextContent('Connectable')
+  agent.silent = true
+  await expect.element(headline, { timeout: 8000 }).toHaveTextContent('Unavailable')
+  await expect.element(page.getByRole('button', { name: 'Retry' })).toBeVisible()
+  await disable.click()
+  await expect.element(headline).toHaveTextContent('Off')
+})
+
+test('why a session broke off is told once', async () => {
+  const session = {
+    session_id: 's1',
+    started_at: '2026-01-05T09:00:00Z',
+    ended_at: null as string | null,
+    end_reason: '',
+  }
+  const readSessions = vi.fn(() => ({ sessions: [{ ...session }] }))
+  answers['GET /api/remote-teleop/sessions'] = readSessions
+  agent.open = true
+  await open()
+  await expect.element(headline).toHaveTextContent('Connectable')
+  Object.assign(session, { ended_at: '2026-01-05T09:01:00Z', end_reason: 'arm_lost' })
+  agent.open = false
+  const notice = page.getByText('Error: arm disconnected. The remote service was interrupted.')
+  await expect.element(notice, { timeout: 8000 }).toBeVisible()
+  await expect.element(headline).toHaveTextContent('Off')
+  dismissToast()
+  readSessions.mockClear()
+  await vi.waitFor(() => expect(readSessions).toHaveBeenCalledTimes(2), 8000)
+  await expect.element(notice).not.toBeInTheDocument()
+})
+
+test.each([
+  { lacks: 'a camera', change: { camera_wrist_index: null }, reason: 'camera_required' },
+  { lacks: 'a follower', change: { robot_port: '' }, reason: 'follower_required' },
+])('without $lacks the service stays closed', async ({ change, reason }) => {
+  answers['GET /api/setup'] = { ...SETUP, ...change }
+  const { trackAnalyticsEvent } = await open()
+  await enable.click()
+  await expect.element(page.getByText('before enabling the remote service')).toBeVisible()
+  expect(shell.edgeAgentStart).not.toHaveBeenCalled()
+  expect(trackAnalyticsEvent).toHaveBeenCalledWith(
+    'remote_service_result',
+    expect.objectContaining({ success: false, failure_reason: reason }),
+  )
+})

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { createApplication, untilReady } from './application'
+import { startEdgeAgent } from './edge-agent'
+
+async function openRemoteScreen(application: Awaited<ReturnType<typeof createApplication>>) {
+  const agent = await startEdgeAgent(application)
+  const page = await application.start(agent.environment).window()
+  await untilReady(page)
+  await agent.serve(page)
+  await application.backend('POST', '/api/projects/project_sorting/open', {})
+  await application.backend('PATCH', '/api/preferences', { language: 'en' })
+  await page.evaluate('location.hash = "#/remote"')
+  await page.reload()
+  const access = (state: string) => page.locator(`[data-access=${state}]`).waitFor()
+  await page.getByRole('switch', { name: 'Enable Remote Service' }).click()
+  await access('open')
+  return { agent, page, access, pairingCode: (await page.locator('output').textContent()) ?? '' }
+}
+
+test('somebody far away moves the arm until it is unplugged, and the records tell it', async () => {
+  await using application = await createApplication()
+  const { agent, page, access, pairingCode } = await openRemoteScreen(application)
+  await expect(agent.operator('join', { pairingCode: 'WRONGCODE222' })).rejects.toThrow('pairing code')
+  await agent.operator('join', { pairingCode, name: 'Maya Lindt' })
+  await access('connected')
+  await agent.operator('drive', { controlMode: 'leader' })
+  await access('controlling')
+  await page.locator('.remote-state', { hasText: 'Maya Lindt' }).waitFor()
+
+  await application.backend('PATCH', '/simulator/world', { ports: [] })
+  await access('closed')
+  await page.getByText('Error: arm disconnected.').waitFor()
+  await page.getByRole('tab', { name: 'Session Records' }).click()
+  const latest = page.getByRole('row').nth(1)
+  await latest.getByText('Arm lost').waitFor()
+  await latest.getByRole('button', { name: 'View details' }).click()
+  await page.getByText('Operator Maya Lindt connected').waitFor()
+})
+
+test('leaving closes the service, even when its agent hangs', async () => {
+  await using application = await createApplication()
+  const { agent, page, access, pairingCode } = await openRemoteScreen(application)
+  await agent.operator('join', { pairingCode })
+  await access('connected')
+  agent.signal('SIGSTOP')
+  await page.getByRole('tab', { name: 'Session Records' }).click()
+  await page.getByRole('button', { name: 'Stop and leave' }).click()
+  await page.getByRole('heading', { name: 'Control Sessions' }).waitFor()
+  // Nothing is left that could still let somebody at the arm.
+  expect(application.processes().filter(({ command }) => command.includes('edge_agent'))).toEqual([])
+})
