@@ -45,7 +45,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   const { snapshot, error: readError } = runtime.observation
   const [intent, setIntent] = useState<PendingActionIntent | null>(null)
   const stopWanted = useRef(false)
-  const lastStop = useRef({ at: 0, underWay: false })
+  const lastStop = useRef({ at: Number.NEGATIVE_INFINITY, underWay: false })
   /** The work that a stop was accepted for; it may take some seconds to end. */
   const [stoppedWork, setStoppedWork] = useState('')
   const stopping = useAsyncAction()
