@@ -1,0 +1,165 @@
+import type { Translator } from '../../shared/i18n'
+import { firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { billingCreditsToDesktop } from '../../shared/regionCurrency'
+import { type TrainingMode, toNumber } from './trainingJob'
+import { localTrainingPolicyOptions } from './trainingPolicy'
+
+type MaybeHardware = ProjectRecord | null | undefined
+
+const CLOUD_AUTO_ID = 'cloud:auto'
+
+const isAbsent = (value: unknown) => value === undefined || value === null || value === ''
+
+/** Null for what is no number; below zero for arrears. */
+export function signedNumber(value: unknown): number | null {
+  const number = isAbsent(value) ? Number.NaN : toNumber(value)
+  return Number.isFinite(number) ? number : null
+}
+
+export function nonNegative(value: unknown): number | null {
+  const number = signedNumber(value)
+  return number !== null && number >= 0 ? number : null
+}
+
+const computeHardwareId = (hardware: ProjectRecord) =>
+  str(firstPresent(hardware, 'hardware_id', 'hardwareId', 'id'), '')
+
+export function computeHardwareDisplayName(hardware: ProjectRecord, fallback = ''): string {
+  return str(firstPresent(hardware, 'hardware_name', 'hardwareName', 'name', 'label'), fallback)
+}
+
+export function isLocalComputeHardware(hardware: MaybeHardware): boolean {
+  if (!hardware) return false
+  const marker = str(firstPresent(hardware, 'gpu', 'device'), '')
+  return [computeHardwareId(hardware), marker].some((text) => text.toLowerCase() === 'local')
+}
+
+/** What the form and the preferences name it by. */
+export function computeHardwareTargetId(hardware: MaybeHardware): string {
+  if (!hardware) return ''
+  return computeHardwareId(hardware) || (isLocalComputeHardware(hardware) ? 'local' : '')
+}
+
+export const isCloudAutoHardware = (hardware: MaybeHardware) => computeHardwareTargetId(hardware) === CLOUD_AUTO_ID
+
+const isNamedGpu = (hardware: MaybeHardware) => !isLocalComputeHardware(hardware) && !isCloudAutoHardware(hardware)
+
+export function trainingHardwareGpuType(hardware: MaybeHardware): string {
+  return hardware && isNamedGpu(hardware) ? str(firstPresent(hardware, 'gpu_type', 'gpuType', 'gpu'), '') : ''
+}
+
+/** In ledger credits. */
+export function trainingHardwareCreditsPerHour(hardware: ProjectRecord): number | null {
+  const names = ['credits_per_hour', 'creditsPerHour', 'credit_rate_per_hour', 'creditRatePerHour']
+  return nonNegative(firstPresent(hardware, ...names))
+}
+
+export function trainingHardwareCnyPerHour(hardware: ProjectRecord): number | null {
+  const price = nonNegative(firstPresent(hardware, 'unit_cost_cny_per_hour', 'unitCostCnyPerHour'))
+  if (price !== null) return price
+  const thousandths = nonNegative(firstPresent(hardware, 'price_milli_per_hour', 'priceMilliPerHour'))
+  return thousandths === null ? null : thousandths / 1000
+}
+
+/** A cloud GPU without a price is never offered. */
+export function trainingHardwareAvailable(hardware: ProjectRecord): boolean {
+  if (!isNamedGpu(hardware)) return true
+  const hasPrice = trainingHardwareCreditsPerHour(hardware) !== null || trainingHardwareCnyPerHour(hardware) !== null
+  return hardware.available !== false && hasPrice
+}
+
+function cloudHardware(flavor: ProjectRecord): ProjectRecord {
+  const gpuType = str(firstPresent(flavor, 'gpu_type', 'gpuType'), '')
+  const idle = firstPresent(flavor, 'idle_gpu_num', 'idleGpuNum')
+  return {
+    ...flavor,
+    hardware_id: `cloud:${str(flavor.name, gpuType || 'gpu')}`,
+    hardware_name: str(firstPresent(flavor, 'pretty_name', 'prettyName'), gpuType || 'GPU'),
+    gpu_type: gpuType,
+    ...(idle !== undefined && { idle_gpu_num: nonNegative(idle) }),
+  }
+}
+
+/** This computer, if it can train the policy, then what the cloud has at a known price. */
+export function trainingHardwareOptions(
+  computeHardware: readonly ProjectRecord[],
+  flavors: readonly ProjectRecord[],
+  policy = '',
+): ProjectRecord[] {
+  const trainsHere = !policy || localTrainingPolicyOptions.includes(policy)
+  return [
+    ...(trainsHere ? computeHardware.filter(isLocalComputeHardware) : []),
+    ...flavors.map(cloudHardware).filter(trainingHardwareAvailable),
+  ]
+}
+
+/** Stands for the GPU of a running job that is no longer offered. */
+export function trainingJobHardwareOption(gpuText: string): ProjectRecord {
+  const gpu = gpuText.trim()
+  return { hardware_id: `cloud:job:${gpu}`, hardware_name: gpu, gpu_type: gpu, available: true, price_source: 'job' }
+}
+
+/** The option that a job's GPU is offered under; empty when it is not. */
+export function trainingHardwareIdForJobGpu(options: readonly ProjectRecord[], gpuText: string): string {
+  const gpu = gpuText.trim()
+  const option = options.filter(isNamedGpu).find((candidate) => {
+    const id = computeHardwareTargetId(candidate)
+    const names = [
+      trainingHardwareGpuType(candidate),
+      id,
+      id.replace(/^cloud:/, ''),
+      computeHardwareDisplayName(candidate),
+    ]
+    return gpu && names.includes(gpu)
+  })
+  return computeHardwareTargetId(option)
+}
+
+/** Ledger credits as the product counts them everywhere: whole, halves away from zero. */
+export function trainingCreditsDisplayCount(credits: number | null): string | null {
+  if (credits === null || !Number.isFinite(credits)) return null
+  const shown = billingCreditsToDesktop(credits)
+  // Adding 0 turns a rounded -0 into 0.
+  return (Math.sign(shown) * Math.round(Math.abs(shown)) + 0).toLocaleString('en-US')
+}
+
+export function trainingHardwarePriceText(hardware: ProjectRecord, t: Translator): string {
+  const price = trainingCreditsDisplayCount(trainingHardwareCreditsPerHour(hardware))
+  if (price !== null) return t('model.hardware.creditsPriceValue', { price })
+  const yuan = trainingHardwareCnyPerHour(hardware)
+  if (yuan === null) return t('model.hardware.priceUnavailable')
+  return t('model.hardware.priceValue', { price: yuan.toFixed(3).replace(/\.000$/, '') })
+}
+
+export function trainingHardwareLabel(hardware: ProjectRecord, t: Translator): string {
+  if (isLocalComputeHardware(hardware)) return t('model.hardware.localFree')
+  if (isCloudAutoHardware(hardware)) return t('model.hardware.cloudAuto')
+  const name = computeHardwareDisplayName(hardware) || computeHardwareId(hardware) || 'Compute'
+  if (firstPresent(hardware, 'price_source', 'priceSource') === 'job') return name
+  const idle = firstPresent(hardware, 'idle_gpu_num', 'idleGpuNum')
+  return [
+    name,
+    ...(idle === undefined ? [] : [t('model.hardware.available', { count: toNumber(idle) || 0 })]),
+    trainingHardwarePriceText(hardware, t),
+  ].join(' · ')
+}
+
+export interface TrainingStart {
+  mode: TrainingMode
+  datasetId: string
+  policy: string
+  trainSteps: number
+  hardwareId: string
+  hardware: ProjectRecord
+  batchSize: number | null
+}
+
+export function trainingStartPayload({ mode, datasetId, policy, trainSteps, ...start }: TrainingStart) {
+  const job = { dataset_id: datasetId, policy_type: policy, train_steps: trainSteps }
+  if (mode === 'local') return { ...job, hardware_id: start.hardwareId, gpu_type: '' }
+  return {
+    ...job,
+    gpu_type: trainingHardwareGpuType(start.hardware),
+    ...(start.batchSize && { batch_size: start.batchSize }),
+  }
+}

@@ -1,0 +1,102 @@
+import { formatRobotTypeLabel } from '../../shared/device/profiles'
+import type { Translator } from '../../shared/i18n'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { recordTimeText } from '../../shared/recordTime'
+import { modelDatasetLabel, modelPolicyType } from './modelRecord'
+import {
+  jobId,
+  jobTotalSteps,
+  type TrainingJobTarget,
+  type TrainingMode,
+  type TrainingTone,
+  toNumber,
+  trainingJobSelectedGpuType,
+  trainingJobStatusLabel,
+  trainingJobTargetKey,
+  trainingJobUiStatus,
+  trainingStatusTone,
+} from './trainingJob'
+
+export interface TrainingHistoryEntry {
+  mode: TrainingMode
+  job: ProjectRecord
+}
+
+export interface TrainingHistoryRowViewModel {
+  key: string
+  /** Empty for a job that nothing can be done with. */
+  id: string
+  mode: TrainingMode
+  selected: boolean
+  title: string
+  badges: string[]
+  modeLabel: string
+  timeLabel: string
+  statusLabel: string
+  statusTone: TrainingTone
+  /** The model of this cloud job is on this computer. */
+  downloaded: boolean
+  jobLabel: string
+}
+
+const createdAt = (job: ProjectRecord) => firstPresent(job, 'created_at', 'createdAt')
+
+/** Newest first; of two jobs of the same moment the local one. */
+export function trainingHistoryEntries(
+  localJobs: readonly ProjectRecord[],
+  cloudJobs: readonly ProjectRecord[],
+): TrainingHistoryEntry[] {
+  const time = ({ job }: TrainingHistoryEntry) => Date.parse(str(createdAt(job), '')) || 0
+  return [
+    ...localJobs.map((job) => ({ mode: 'local' as const, job })),
+    ...cloudJobs.map((job) => ({ mode: 'cloud' as const, job })),
+  ].sort((one, other) => time(other) - time(one))
+}
+
+export function trainingHistoryRows(
+  entries: readonly TrainingHistoryEntry[],
+  selected: TrainingJobTarget | null,
+  datasets: readonly ProjectRecord[],
+  t: Translator,
+): TrainingHistoryRowViewModel[] {
+  return entries.map(({ mode, job }, index) => {
+    const id = jobId(job)
+    const dataset = modelDatasetLabel(job, datasets, t('common.unknown'))
+    const steps = jobTotalSteps(job)
+    return {
+      key: `${mode}-${id || `job-row-${index}`}`,
+      id,
+      mode,
+      selected: id !== '' && trainingJobTargetKey(selected) === trainingJobTargetKey({ mode, id }),
+      title: steps === null ? dataset : t('model.history.titleWithSteps', { dataset, steps }),
+      badges: jobBadges(job, mode, t),
+      modeLabel: t(mode === 'cloud' ? 'model.cloud' : 'model.local'),
+      timeLabel: recordTimeText(createdAt(job), (time) => t('model.history.today', { time }), {
+        fallback: t('common.unknown'),
+      }),
+      statusLabel: trainingJobStatusLabel(job, mode, t),
+      statusTone: trainingStatusTone(trainingJobUiStatus(job, mode)),
+      downloaded: mode === 'cloud' && Boolean(firstPresent(job, 'model_registered', 'modelRegistered')),
+      jobLabel: id && t('model.history.job', { job: id }),
+    }
+  })
+}
+
+function jobBadges(job: ProjectRecord, mode: TrainingMode, t: Translator) {
+  const needs = asRecord(firstPresent(job, 'device_requirements', 'deviceRequirements'))
+  const robot =
+    firstPresent(job, 'train_robot_type', 'trainRobotType') ?? firstPresent(needs, 'robot_type', 'robotType')
+  const motors = toNumber(
+    firstPresent(job, 'train_motor_dof', 'trainMotorDof') ?? firstPresent(needs, 'motor_dof', 'motorDof'),
+  )
+  const cameras = toNumber(
+    firstPresent(job, 'train_camera_count', 'trainCameraCount') ?? firstPresent(needs, 'camera_count', 'cameraCount'),
+  )
+  return [
+    str(robot, '') && formatRobotTypeLabel(robot),
+    motors > 0 && `${motors} DOF`,
+    cameras > 0 && `${t('data.preview.cameraCount')} ${cameras}`,
+    mode === 'cloud' && trainingJobSelectedGpuType(job),
+    modelPolicyType(job, t('common.unknown')).toUpperCase(),
+  ].filter((badge) => typeof badge === 'string' && badge !== '') as string[]
+}

@@ -1,0 +1,75 @@
+import { robotTypeKey } from '../../shared/device/normalization'
+import { type Translator, translateOptional } from '../../shared/i18n'
+import { firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { type TrainingMode, toNumber } from './trainingJob'
+
+/** What this computer can train; also what remains when the cloud offers nothing. */
+export const localTrainingPolicyOptions: readonly string[] = ['act']
+
+const PRODUCT_POLICIES = ['act', 'pi05']
+const VIRTUAL_TYPE_PREFIX = 'vantorel_virtual_'
+
+export function cloudTrainingModelPolicy(model: ProjectRecord): string {
+  return str(firstPresent(model, 'policy_type', 'policyType'), '').toLowerCase()
+}
+
+export function cloudTrainingModelDefaultSteps(model: ProjectRecord | null | undefined): number | null {
+  const steps = toNumber(firstPresent(model ?? {}, 'default_train_steps', 'defaultTrainSteps'))
+  return Number.isFinite(steps) && steps > 0 ? steps : null
+}
+
+/** The models that can learn from demonstrations of this arm. Testers get all. */
+export function filterCloudModelsForRobotType(
+  models: readonly ProjectRecord[],
+  robotType: unknown,
+  debug = false,
+): readonly ProjectRecord[] {
+  const type = str(robotType, '').toLowerCase()
+  if (debug || !type) return models
+  const wanted = robotTypeKey(type.startsWith(VIRTUAL_TYPE_PREFIX) ? type.slice(VIRTUAL_TYPE_PREFIX.length) : type)
+  return models.filter(({ supported_robot_types: supported }) => {
+    const isOpenToAll = !Array.isArray(supported) || supported.length === 0
+    return isOpenToAll || supported.some((entry) => robotTypeKey(entry) === wanted)
+  })
+}
+
+/** Never empty. */
+export function trainingPolicyOptionsForMode(
+  mode: TrainingMode,
+  models: readonly ProjectRecord[],
+  debug: boolean,
+): readonly string[] {
+  if (mode !== 'cloud') return localTrainingPolicyOptions
+  const listed = [...new Set(models.map(cloudTrainingModelPolicy).filter(Boolean))]
+  const options = debug ? listed : PRODUCT_POLICIES.filter((policy) => listed.includes(policy))
+  return options.length > 0 ? options : localTrainingPolicyOptions
+}
+
+/** The wanted policy as far as it can be had, with what the catalog says of it. */
+export function composeTrainingPolicy(
+  wanted: string,
+  mode: TrainingMode,
+  models: readonly ProjectRecord[],
+  debug: boolean,
+) {
+  const options = trainingPolicyOptionsForMode(mode, models, debug)
+  const policy = options.includes(wanted) ? wanted : options[0]!
+  const cloudModel =
+    (mode === 'cloud' && models.find((model) => cloudTrainingModelPolicy(model) === policy)) || undefined
+  return { policy, cloudModel, options, defaultTrainSteps: cloudTrainingModelDefaultSteps(cloudModel) }
+}
+
+/** Changes when the catalog's policies or their usual steps do. */
+export function trainingPolicyCatalogKey(models: readonly ProjectRecord[]): string {
+  return models
+    .map((model) => `${cloudTrainingModelPolicy(model)}:${cloudTrainingModelDefaultSteps(model) ?? ''}`)
+    .join(',')
+}
+
+export function trainingPolicyLabel(policy: string, model: ProjectRecord | undefined, t: Translator): string {
+  return str(model?.label, '') || t(`model.policy.${policy}`)
+}
+
+export function trainingPolicyDescription(policy: string, model: ProjectRecord | undefined): string {
+  return translateOptional(`model.policy.${policy}.hint`) ?? str(model?.description, '')
+}

@@ -1,0 +1,32 @@
+import { asRecord, firstPresent, type ProjectRecord, projectTrainJobSucceeded, str } from './project'
+
+export type TrainingMode = 'local' | 'cloud'
+
+/** What keeps the result of a finished cloud training from the local models; "inactive" when nothing does. */
+export type CloudTrainLocalPullState = 'inactive' | 'not_started' | 'active' | 'failed' | 'expired' | 'cancelled'
+
+const STATE_BY_STATUS: Readonly<Record<string, CloudTrainLocalPullState>> = {
+  queued: 'active',
+  downloading: 'active',
+  extracting: 'active',
+  cancelling: 'active',
+  failed: 'failed',
+  error: 'failed',
+  cancelled: 'cancelled',
+  canceled: 'cancelled',
+  // The training has ended, but nobody fetches its result, as after a restart of the backend.
+  '': 'not_started',
+}
+
+export function cloudTrainLocalPullState(job: ProjectRecord, mode: TrainingMode): CloudTrainLocalPullState {
+  if (mode !== 'cloud' || !projectTrainJobSucceeded(job)) return 'inactive'
+  const metadata = asRecord(job.metadata)
+  const isHere =
+    firstPresent(job, 'model_registered', 'modelRegistered') ??
+    firstPresent(metadata, 'pulled_from_cloud', 'pulledFromCloud')
+  if (isHere) return 'inactive'
+  const pull = asRecord(firstPresent(metadata, 'local_model_pull', 'localModelPull'))
+  if (pull.give_up === true || pull.giveUp === true) return 'expired'
+  const status = typeof pull.status === 'string' ? str(pull.status, '').toLowerCase() : ''
+  return Object.hasOwn(STATE_BY_STATUS, status) ? STATE_BY_STATUS[status]! : 'inactive'
+}
