@@ -122,7 +122,7 @@ test.each([
   await expect.element(dialog.getByRole('alert')).toHaveTextContent(told)
   backend.answers[START] = { ...FLOW, user_code: 'WXZB-CDFG' }
   backend.answers[STATUS] = later().answer
-  button('Start again').element().focus()
+  await expect.element(button('Start again')).toHaveFocus()
   await userEvent.keyboard('{Enter}')
   await text('WXZB-CDFG').toBeVisible()
   await expect.element(button('Reopen authorization page')).toHaveFocus()

@@ -1,5 +1,5 @@
 import { Copy, ExternalLink, LoaderCircle, RotateCcw, ShieldCheck } from 'lucide-react'
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { Button } from '../shared/Button'
 import { useT } from '../shared/i18n'
 import { Modal } from '../shared/Modal'
@@ -21,6 +21,11 @@ export function CloudAuthModal({ onClose, onAuthenticated }: CloudAuthModalProps
   })
   const nextStep = useNextStepFocus(starting ? 'starting' : flow?.status)
   const address = useRef<HTMLInputElement>(null)
+
+  // The other buttons still lead to the request that is over.
+  useEffect(() => {
+    if (over) nextStep.current?.focus()
+  }, [over, nextStep])
 
   async function copyAddress() {
     setError('')
