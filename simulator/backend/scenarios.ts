@@ -1,6 +1,7 @@
 import { guidedMotion } from './motion'
 import { recordedDatasets } from './scenario-datasets'
 import { pastSessions } from './scenario-sessions'
+import { pastTrainings } from './scenario-trainings'
 import { type Action, type Camera, emptyWorld, type Setup, type World } from './world'
 
 /** Ready-made worlds, by name. A new data folder starts with the established workbench. */
@@ -64,31 +65,7 @@ function establishedWorkbench(): World {
     arm_check: { checked_at: ago(2), answered: { '/dev/ttyACM0': true, '/dev/ttyACM1': true } },
   }))
   world.datasets = recordedDatasets(ago)
-  world.tasks = pastSessions()
-  world.trainJobs = [
-    {
-      job_id: 'train_blocks_act',
-      project_id: 'project_blocks',
-      dataset_id: 'dataset_blocks_1',
-      place: 'local',
-      policy_type: 'act',
-      train_steps: 20_000,
-      status: 'succeeded',
-      created_at: ago(23),
-      updated_at: ago(20),
-    },
-    {
-      job_id: 'train_blocks_cloud',
-      project_id: 'project_blocks',
-      dataset_id: 'dataset_blocks_1',
-      place: 'cloud',
-      policy_type: 'act',
-      train_steps: 50_000,
-      status: 'stopped',
-      created_at: ago(76),
-      updated_at: ago(75),
-    },
-  ]
+  world.tasks = [...pastTrainings(world.datasets), ...pastSessions()]
   world.models = [
     {
       model_id: 'model_blocks_act',
@@ -102,6 +79,8 @@ function establishedWorkbench(): World {
       status: 'ready',
       created_at: ago(20),
       archive_id: null,
+      dataset_id: 'dataset_blocks_1',
+      source_train_job_id: 'train_blocks_act',
     },
   ]
   world.actions = [

@@ -7,6 +7,7 @@ import { buildModelArchive } from './model-archive'
 import { saveDataset } from './recording'
 import { endLostSessions } from './remote-session'
 import { type Task, type TaskKind, type TaskStatus, taskStatus } from './tasks'
+import { finishPull, finishTraining } from './training'
 import type { World } from './world'
 
 export interface Ending<Kind extends TaskKind = TaskKind> {
@@ -19,6 +20,8 @@ export interface Ending<Kind extends TaskKind = TaskKind> {
 /** What a task leaves behind when it has ended, by itself or by a stop. */
 const RESULTS: { [Kind in TaskKind]?: (ending: Ending<Kind>) => void } = {
   modelArchive: buildModelArchive,
+  training: finishTraining,
+  modelPull: finishPull,
   calibration: saveCalibration,
   recording: saveDataset,
   actionRecording: saveRecordedMotion,

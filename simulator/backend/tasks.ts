@@ -3,11 +3,16 @@ import type { ActionJobData, ActionPlaybackData } from './action-job'
 import type { ArmsWork } from './arms-work'
 import type { CalibrationData } from './calibration'
 import type { RemoteSessionData } from './remote-session'
+import type { TrainingData } from './training'
 import type { World } from './world'
 
 /** What each kind of task has to remember. */
 export interface TaskData {
   modelArchive: { modelId: string; bytesTotal: number }
+  modelShare: { modelId: string; repoId: string; private: boolean }
+  training: TrainingData
+  modelPull: { projectId: string; jobId: string }
+  gr00tPreparation: Record<string, never>
   shellUpdate: { version: string }
   recording: {
     projectId: string
@@ -67,6 +72,10 @@ interface Rule {
 
 const RULES: Record<TaskKind, Rule> = {
   modelArchive: { stopMs: 200 },
+  modelShare: { stopMs: 1500 },
+  training: { stopMs: 1500 },
+  modelPull: { stopMs: 500 },
+  gr00tPreparation: { stopMs: 0 },
   shellUpdate: { stopMs: 0 },
   recording: { stopMs: 800, ownsArms: true },
   run: { stopMs: 800, ownsArms: true },

@@ -24,7 +24,6 @@ export interface World {
   gravityLog: string[]
   datasets: Dataset[]
   hub: Hub
-  trainJobs: TrainJob[]
   models: Model[]
   actions: Action[]
   preferences: Preferences
@@ -153,18 +152,6 @@ export interface HubRepository {
   dataset: Pick<Dataset, 'robot_type' | 'fps' | 'episodes'>
 }
 
-export interface TrainJob {
-  job_id: string
-  project_id: string
-  dataset_id: string
-  place: 'local' | 'cloud'
-  policy_type: string
-  train_steps: number
-  status: 'succeeded' | 'stopped'
-  created_at: string
-  updated_at: string
-}
-
 export interface Model {
   model_id: string
   project_id: string | null
@@ -177,6 +164,9 @@ export interface Model {
   status: 'ready'
   created_at: string
   archive_id: string | null
+  dataset_id?: string
+  dataset_name?: string
+  source_train_job_id?: string
 }
 
 export interface Action {
@@ -266,7 +256,6 @@ export function emptyWorld(): World {
     },
     datasets: [],
     hub: { connected: false, namespace: 'simulated-operator', repositories: sharedRepositories() },
-    trainJobs: [],
     models: [],
     actions: [],
     preferences: {

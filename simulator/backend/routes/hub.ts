@@ -52,7 +52,7 @@ function disconnect({ world }: Call) {
   return sessionRecord(world)
 }
 
-function requireSession({ hub }: World) {
+export function requireSession({ hub }: World) {
   if (!hub.connected) throw new BackendError('huggingface.session.missing', 'No hub account is connected.')
 }
 

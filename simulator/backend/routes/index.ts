@@ -6,6 +6,7 @@ import { armConnectionRoutes } from './arm-connection'
 import { calibrationRoutes } from './calibration'
 import { cameraRoutes } from './cameras'
 import { cloudRoutes } from './cloud'
+import { computeRoutes } from './compute'
 import { datasetIntegrityRoutes } from './dataset-integrity'
 import { datasetPreviewRoutes } from './dataset-preview'
 import { datasetReplayRoutes } from './dataset-replay'
@@ -13,8 +14,10 @@ import { datasetRoutes } from './datasets'
 import { desktopUpdateRoutes } from './desktop-update'
 import { devicePortRoutes } from './device-ports'
 import { deviceSetupRoutes } from './device-setup'
+import { gr00tRoutes } from './gr00t'
 import { gravityCompensationRoutes } from './gravity-compensation'
 import { hubRoutes } from './hub'
+import { modelSharingRoutes } from './model-sharing'
 import { modelRoutes } from './models'
 import { motionVerificationRoutes } from './motion-verification'
 import { NOT_SIMULATED } from './not-simulated'
@@ -26,6 +29,7 @@ import { resourceIndexRoutes } from './resource-index'
 import { runRoutes } from './runs'
 import { sessionZeroRoutes } from './session-zero'
 import { systemRoutes } from './system'
+import { trainingRoutes } from './training'
 
 export const simulatedRoutes: Route[] = [
   ...systemRoutes,
@@ -50,6 +54,10 @@ export const simulatedRoutes: Route[] = [
   ...datasetIntegrityRoutes,
   ...hubRoutes,
   ...modelRoutes,
+  ...modelSharingRoutes,
+  ...computeRoutes,
+  ...trainingRoutes,
+  ...gr00tRoutes,
   ...actionRoutes,
   ...runRoutes,
   ...remoteTeleopRoutes,

@@ -2,15 +2,19 @@ import { randomUUID } from 'node:crypto'
 import { answerArchive } from '../answers'
 import { BackendError } from '../backend-error'
 import { WEIGHTS_BYTES } from '../model-archive'
+import { shareRecord } from '../model-share'
 import type { Call, Route } from '../operation'
+import { requiredText } from '../request-body'
 import { startTask, stopTask, type Task, taskProgress, taskStatus, tasksOf } from '../tasks'
 import type { Model, World } from '../world'
 import { readDescription } from './archive-description'
 import { fromIndex } from './resource-index'
 
 export const modelRoutes: Route[] = [
-  ['GET', '/api/models', fromIndex(({ world }) => world.models.map(modelRecord))],
-  ['GET', '/api/models/{modelId}', fromIndex((call) => modelRecord(findModel(call)))],
+  ['GET', '/api/models', fromIndex(({ world, now }) => world.models.map((model) => sharedModel(world, model, now)))],
+  ['GET', '/api/models/{modelId}', fromIndex((call) => sharedModel(call.world, findModel(call), call.now))],
+  ['PATCH', '/api/models/{modelId}', renameModel],
+  ['DELETE', '/api/models/{modelId}', deleteModel],
   ['POST', '/api/models/import-file', importModel, 'upload'],
   ['GET', '/api/models/export-build/active', getActiveBuild],
   ['POST', '/api/models/{modelId}/export-build', startBuild],
@@ -23,10 +27,40 @@ export const modelRoutes: Route[] = [
 const PACKAGING_MS = 4000
 
 export function modelRecord({ archive_id, ...record }: Model) {
-  return record
+  return { ...record, supported_robot_types: record.robot_type ? [record.robot_type] : [] }
 }
 
-function findModel({ world, path }: Call) {
+/** With the latest upload to the hub. */
+function sharedModel(world: World, model: Model, now: number) {
+  const task = tasksOf(world, 'modelShare').find(({ data }) => data.modelId === model.model_id)
+  return { ...modelRecord(model), ...(task && { share: shareRecord(task, now) }) }
+}
+
+function refuseTakenName(world: World, name: string, own?: Model) {
+  if (world.models.some((model) => model !== own && model.display_name.toLowerCase() === name.toLowerCase())) {
+    throw new BackendError('model.rename.conflict', 'Another model already has this name.')
+  }
+}
+
+function renameModel(call: Call) {
+  const model = findModel(call)
+  const name = requiredText(call.body, 'name')
+  refuseTakenName(call.world, name, model)
+  model.display_name = name
+  return modelRecord(model)
+}
+
+function deleteModel(call: Call) {
+  const { world, now } = call
+  const model = findModel(call)
+  const isAtWork = (task: Task) => !['completed', 'stopped'].includes(taskStatus(task, now))
+  if (world.tasks.some((task) => 'modelId' in task.data && task.data.modelId === model.model_id && isAtWork(task))) {
+    throw new BackendError('model.in_use', 'The model is in use. End the run, upload or export first.', { status: 409 })
+  }
+  world.models = world.models.filter((other) => other !== model)
+}
+
+export function findModel({ world, path }: Call) {
   const model = world.models.find(({ model_id }) => model_id === path.modelId)
   if (!model) throw new BackendError('model.not_found', 'The model no longer exists.', { status: 404 })
   return model
@@ -36,9 +70,7 @@ function importModel({ world, query, archives, uploadId, now }: Call) {
   const description = readDescription(archives.pathOf(uploadId), 'manifest.json', 'model')
   const text = (field: string) => (typeof description[field] === 'string' ? description[field] : '')
   const display_name = query.get('name')?.trim() || text('display_name') || 'Imported model'
-  if (world.models.some((model) => model.display_name.toLowerCase() === display_name.toLowerCase())) {
-    throw new BackendError('model.rename.conflict', 'Another model already has this name.')
-  }
+  refuseTakenName(world, display_name)
   const model: Model = {
     model_id: `model_${randomUUID()}`,
     project_id: world.activeProjectId,

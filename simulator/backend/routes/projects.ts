@@ -4,7 +4,8 @@ import { datasetRecord } from '../datasets'
 import type { Call, Route } from '../operation'
 import { oneOf, optionalText, requiredText } from '../request-body'
 import { activeSetup, setupRecord } from '../setup'
-import { armsTask, type Task } from '../tasks'
+import { armsTask, type Task, taskStatus, tasksOf } from '../tasks'
+import { isTrainingActive, trainingRecord, trainingsOf } from '../training'
 import type { Project, World } from '../world'
 import { modelRecord } from './models'
 import { fromIndex } from './resource-index'
@@ -20,13 +21,13 @@ export const projectRoutes: Route[] = [
   ['DELETE', '/api/projects/{projectId}', deleteProject],
 ]
 
-function listProjects({ world }: Call) {
-  return world.projects.map((project) => projectRecord(world, project))
+function listProjects({ world, now }: Call) {
+  return world.projects.map((project) => projectRecord(world, project, now))
 }
 
-function getActiveProject({ world }: Call) {
+function getActiveProject({ world, now }: Call) {
   const active = world.projects.find((project) => project.project_id === world.activeProjectId)
-  return active ? projectRecord(world, active) : {}
+  return active ? projectRecord(world, active, now) : {}
 }
 
 function getSetup(world: World) {
@@ -43,14 +44,17 @@ function getWorkspace(call: Call) {
     assets: {
       datasets: world.datasets.filter(ofProject).map(datasetRecord),
       models: world.models.filter(ofProject).map(modelRecord),
-      train_jobs: world.trainJobs.filter(ofProject),
+      train_jobs: tasksOf(world, 'training')
+        .filter(({ data }) => data.projectId === world.activeProjectId)
+        .map((task) => trainingRecord(world, task, call.now)),
     },
   }
 }
 
-function getWorkflowStatus({ world }: Call) {
+function getWorkflowStatus({ world, now }: Call) {
   const unknown = { known: false, status: 'idle', updated_at: null }
-  const training = world.trainJobs.find(({ place }) => place === 'cloud')
+  const [task] = trainingsOf(world, 'cloud')
+  const training = task && trainingRecord(world, task, now)
   return {
     cloud_training: training ? { known: true, status: training.status, updated_at: training.updated_at } : unknown,
     // Runs in the cloud are not simulated yet, so nothing is known of any.
@@ -69,22 +73,22 @@ function createProject({ world, body, now }: Call) {
     last_opened_at: null,
   }
   world.projects.unshift(project)
-  return projectRecord(world, project)
+  return projectRecord(world, project, now)
 }
 
 function openProject({ world, path, now }: Call) {
   const project = findProject(world, path.projectId)
   project.last_opened_at = new Date(now).toISOString()
   world.activeProjectId = project.project_id
-  return projectRecord(world, project)
+  return projectRecord(world, project, now)
 }
 
-function updateProject({ world, path, body }: Call) {
+function updateProject({ world, path, body, now }: Call) {
   const project = findProject(world, path.projectId)
   const name = requiredText(body, 'name')
   if (name !== project.name) project.name = freeName(world, name)
   project.description = optionalText(body, 'description') ?? project.description
-  return projectRecord(world, project)
+  return projectRecord(world, project, now)
 }
 
 function deleteProject({ world, path, now }: Call) {
@@ -94,11 +98,15 @@ function deleteProject({ world, path, now }: Call) {
   if (armsAtWork && isItsTask(armsAtWork)) {
     throw new BackendError('project.in_use', 'The arm is at work for this project. Stop it first.', { status: 409 })
   }
+  if (tasksOf(world, 'training').some((task) => isItsTask(task) && isTrainingActive(task, now))) {
+    throw new BackendError('project.in_use', 'A model is being trained for this project. Stop it first.', {
+      status: 409,
+    })
+  }
   const remains = (record: { project_id: string | null }) => record.project_id !== project_id
   world.projects = world.projects.filter(remains)
   world.setups = world.setups.filter(remains)
   world.datasets = world.datasets.filter(remains)
-  world.trainJobs = world.trainJobs.filter(remains)
   world.models = world.models.filter(remains)
   world.actions = world.actions.filter(remains)
   world.tasks = world.tasks.filter((task) => !isItsTask(task))
@@ -118,14 +126,16 @@ function freeName(world: World, name: string) {
   return name
 }
 
-function projectRecord(world: World, project: Project) {
+function projectRecord(world: World, project: Project, now: number) {
   const ofProject = (record: { project_id: string | null }) => record.project_id === project.project_id
   const setup = world.setups.find(ofProject)
   return {
     ...project,
     dataset_count: world.datasets.filter(ofProject).length,
     model_count: world.models.filter(ofProject).length,
-    train_count: world.trainJobs.filter((job) => ofProject(job) && job.status === 'succeeded').length,
+    train_count: tasksOf(world, 'training').filter(
+      (task) => task.data.projectId === project.project_id && taskStatus(task, now) === 'completed',
+    ).length,
     action_count: world.actions.filter(ofProject).length,
     completed: setup !== undefined && setupRecord(world, setup).completed,
   }
