@@ -1,5 +1,314 @@
-import { NotAvailableYet } from '../../shared/NotAvailableYet'
+import { Play, RotateCcw } from 'lucide-react'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useCloudAccount } from '../../app/CloudAccountContext'
+import { useActiveTaskNavigationGuard } from '../../shared/activeTaskNavigation'
+import { api, describeTaskErrorNotice } from '../../shared/api'
+import { Button } from '../../shared/Button'
+import { DampedHoldReleaseDialog } from '../../shared/DampedHoldReleaseDialog'
+import { isK330RsFollower } from '../../shared/device/profiles'
+import { isSoftwareDeviceSetup } from '../../shared/device/setup'
+import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useIdleCameraPreviewRelease } from '../../shared/hooks/useIdleCameraPreviewRelease'
+import { useQuitGuard } from '../../shared/hooks/useQuitGuard'
+import { useResource } from '../../shared/hooks/useResource'
+import { useT } from '../../shared/i18n'
+import { ErrorNotice } from '../../shared/layout'
+import type { ProjectRecord } from '../../shared/project'
+import {
+  findRun,
+  RUN_TERMINAL_STATUSES,
+  runId,
+  runInferenceMode,
+  runStatus,
+  runSupportsReconnect,
+} from '../../shared/run'
+import { runSetupRobotType } from '../../shared/runModelCompatibility'
+import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
+import { StopButton } from '../../shared/StopButton'
+import { dismissToast, pushErrorToast, pushToast, useActionToastFeedback } from '../../shared/toast'
+import { RunAdvancedSettingsSection } from './RunAdvancedSettingsSection'
+import { RunConfigurationSection } from './RunConfigurationSection'
+import { RunDiagnosticsSection } from './RunDiagnosticsSection'
+import { RunFennTerminalAccessory } from './RunFennTerminalAccessory'
+import { RunIdleDiagnostics } from './RunIdleDiagnostics'
+import { RunPreviewSection } from './RunPreviewSection'
+import { RunRsMotionSection } from './RunRsMotionSection'
+import { RunStartConfirmModal } from './RunStartConfirmModal'
+import { routeQueryValue } from './routeQuery'
+import { buildRunConnectionHealth } from './runDiagnosticsViewModel'
+import { loadRunPageResources } from './runPageData'
+import { runNeedsConfirmation, runStartObstacle, runStartRequest, runsOnThisComputer } from './runPlan'
+import { runSetupPreviewsEnabled } from './runPreviewViewModel'
+import { runReadout } from './runReadout'
+import { latestRunByTime, runBackendValue, runPolicyUsesLanguage, runTaskText, text } from './runRecords'
+import { useRunAnalytics } from './useRunAnalytics'
+import { useRunConfiguration } from './useRunConfiguration'
+import { useRunWork } from './useRunWork'
+import { useStoppedRuns } from './useStoppedRuns'
+import '../../styles/run.css'
 
-export function RunPage(_props: { onOpenCloudAuth: () => void }) {
-  return <NotAvailableYet title="nav.run" />
+const TASK_NOTICE_MS = 6000
+
+/** Puts a trained policy on the arm. Nobody knows what it will do, so its state and its stop come first. */
+export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
+  const t = useT()
+  const { authenticated, accountRevision } = useCloudAccount()
+  const action = useAsyncAction()
+  const marks = useStoppedRuns()
+  const work = useRunWork({ action, marks })
+  const { state, activeId, starting, held } = work
+  const { active, runs } = state
+  const atWork = starting || activeId !== ''
+  const { data, reload } = useResource(loadRunPageResources, [authenticated, accountRevision])
+  const configuration = useRunConfiguration({
+    action,
+    data,
+    activeRun: active,
+    runsUnavailable: runs === null || state.failure !== null,
+  })
+  const { situation } = configuration
+  const { draft, setup, expert } = situation
+  const analytics = useRunAnalytics(runs)
+  const [confirming, setConfirming] = useState(false)
+  const [selectedRunId, setSelectedRunId] = useState(() => routeQueryValue('run_id'))
+  const { taskNotice, showTaskNotice } = useTaskNotice()
+
+  const detailRun = findRun(runs ?? [], selectedRunId) ?? active ?? latestRunByTime(runs ?? [])
+  const previewsEnabled = runSetupPreviewsEnabled(setup) === true
+  const refresh = () => reload({ silent: true })
+
+  useActiveTaskNavigationGuard({ active: atWork, reason: t('navigationGuard.task.run'), stop: work.stop })
+  useQuitGuard(atWork ? 'run' : null)
+  useIdleCameraPreviewRelease(data !== null && previewsEnabled && !atWork)
+  useRunFailureToasts(runs)
+  useWorkflowErrorToast(
+    // What is said beside the state needs no second place.
+    work.error ?? action.errorNotice ?? (state.failure ? null : state.channelError),
+    text(active ?? detailRun, 'log_path', 'logPath'),
+  )
+  useResourceWarningToast(data?.warnings.find(({ key }) => !key.endsWith('MediaStatus'))?.message ?? '')
+
+  const obstacle = runStartObstacle(situation, t)
+
+  async function start(confirmed = false) {
+    if (atWork || action.busy) return
+    if (obstacle !== null) {
+      if (obstacle) pushToast(obstacle, 'warning')
+      return
+    }
+    if (!confirmed && runNeedsConfirmation(situation)) {
+      setConfirming(true)
+      return
+    }
+    setConfirming(false)
+    const { result, startedId, cancelled } = await work.startRun(runStartRequest(situation))
+    if (cancelled) return
+    if (!result.ok) {
+      analytics.reportStartFailure(situation, result.error)
+      return
+    }
+    setSelectedRunId(startedId)
+    analytics.reportStart(situation, startedId)
+    pushToast(t('run.alert.started'))
+    window.scrollTo({ top: 0 })
+    void refresh()
+  }
+
+  async function updateTask() {
+    const taskText = draft.taskText.trim()
+    if (!taskText) return
+    if (!(await action.run(() => work.command(() => api.updateRunTask(activeId, taskText))))) return
+    pushToast(t('run.taskUpdate.success'))
+    showTaskNotice(t('run.taskPendingNotice'))
+  }
+
+  async function changePreviews(previews_enabled: boolean) {
+    if (await action.run(() => api.saveRunSettings({ previews_enabled }))) void refresh()
+  }
+
+  async function reconnect(id: string) {
+    if (!(await action.run(() => api.reconnectRun(id)))) return
+    pushToast(t('run.alert.reconnect'))
+    void work.look()
+  }
+
+  if (!data && !atWork) {
+    return (
+      <>
+        {work.unseenId && (
+          <div className="run__bar">
+            <StopButton label={t('run.stop')} stopping={work.stopping} onStop={work.stop} />
+          </div>
+        )}
+        <ScreenPlaceholder title={t('run.title')} error="" onRetry={refresh} />
+      </>
+    )
+  }
+
+  const offersStop = (atWork && !held && !marks.isStopped(active)) || work.unseenId !== ''
+  const readout = runReadout({ state, starting, startable: obstacle === null, unavailable: situation.unavailable }, t)
+  const takesTask = runStatus(active) === 'running' && runPolicyUsesLanguage(active)
+  const leftover = !atWork && runSupportsReconnect(detailRun) && !marks.isStopped(detailRun) ? detailRun : null
+  const instruction = active ? runTaskText(active) : runPolicyUsesLanguage(situation.model) ? draft.taskText.trim() : ''
+
+  return (
+    <section className="run" data-at-work={atWork}>
+      <h1 className="visually-hidden">{t('run.title')}</h1>
+      <div className="run__bar">
+        {offersStop && (
+          <StopButton
+            label={t(active?.force_stop_available || active?.forceStopAvailable ? 'run.stop.force' : 'run.stop')}
+            stopping={work.stopping}
+            onStop={work.stop}
+          />
+        )}
+        <strong className="readout" data-tone={state.failure ? 'neutral' : readout.tone} role="status">
+          {readout.label}
+        </strong>
+      </div>
+      {state.failure && <ErrorNotice error={state.failure} />}
+      {data && (
+        <div className="run__columns">
+          <RunConfigurationSection
+            configuration={configuration}
+            busy={action.busy}
+            locked={atWork}
+            starting={starting}
+            onTaskUpdate={takesTask ? updateTask : null}
+            onStart={start}
+            onOpenCloudAuth={onOpenCloudAuth}
+            commands={
+              !atWork && (
+                <footer className="run-commands">
+                  <p>{t('run.safety.lead')}</p>
+                  <div>
+                    <Button
+                      variant="primary"
+                      icon={<Play aria-hidden />}
+                      disabled={action.busy || obstacle !== null}
+                      onClick={() => start()}
+                    >
+                      {t(START_TEXTS[draft.mode === 'cloud' ? 'cloud' : draft.purpose])}
+                    </Button>
+                    {leftover && isReconnectable(leftover) && (
+                      <Button
+                        variant="secondary"
+                        icon={<RotateCcw aria-hidden />}
+                        disabled={action.busy}
+                        onClick={() => reconnect(runId(leftover))}
+                      >
+                        {t('run.reconnect')}
+                      </Button>
+                    )}
+                    {leftover && (
+                      <Button variant="danger" onClick={() => work.stopLeftover(runId(leftover))}>
+                        {t('run.stop')}
+                      </Button>
+                    )}
+                    {obstacle && (
+                      <small role="status">{obstacle === t('run.task') ? t('run.taskPlaceholder') : obstacle}</small>
+                    )}
+                  </div>
+                </footer>
+              )
+            }
+          >
+            {expert && <RunAdvancedSettingsSection configuration={configuration} disabled={action.busy || atWork} />}
+            {expert && isK330RsFollower(runSetupRobotType(setup)) && !configuration.isMissing('rsMotion') && (
+              <RunRsMotionSection
+                rsMotion={data.rsMotion}
+                showGripperSpeed={!runsOnThisComputer(draft) && !isSoftwareDeviceSetup(setup)}
+                action={action}
+                disabled={action.busy || atWork}
+                onSaved={refresh}
+              />
+            )}
+          </RunConfigurationSection>
+          <RunPreviewSection
+            setup={setup}
+            runId={activeId}
+            starting={starting}
+            instruction={instruction}
+            pendingNotice={taskNotice}
+            health={active && buildRunConnectionHealth(active, t)}
+            showSwitch={!atWork && !configuration.isMissing('setup')}
+            switchDisabled={action.busy}
+            onEnabledChange={changePreviews}
+            accessory={expert && <RunFennTerminalAccessory action={action} />}
+            diagnostics={
+              detailRun ? <RunDiagnosticsSection run={detailRun} action={action} /> : <RunIdleDiagnostics data={data} />
+            }
+          />
+        </div>
+      )}
+      {held && (
+        <DampedHoldReleaseDialog
+          title={t('run.dampedHold.title')}
+          body={t('run.dampedHold.body')}
+          confirmLabel={t('run.dampedHold.confirm')}
+          busy={work.releasing}
+          onConfirm={work.confirmRelease}
+        />
+      )}
+      {confirming && !atWork && (
+        <RunStartConfirmModal
+          situation={situation}
+          busy={action.busy}
+          onClose={() => setConfirming(false)}
+          onConfirm={() => start(true)}
+        />
+      )}
+    </section>
+  )
+}
+
+const START_TEXTS = {
+  cloud: 'run.start.cloud',
+  direct: 'run.start.local',
+  evaluateCollect: 'run.start.evaluateCollect',
+} as const
+
+/** A run in the cloud can only be taken up again while its place there exists. */
+function isReconnectable(run: ProjectRecord): boolean {
+  const deployment = text(run, 'inference_deployment_status', 'inferenceDeploymentStatus')
+  return runInferenceMode(runBackendValue(run)) !== 'cloud' || deployment.toUpperCase() === 'RUNNING'
+}
+
+/** Told for a moment: the run shows the new instruction only with its next action. */
+function useTaskNotice() {
+  const [notice, setNotice] = useState({ text: '' })
+  useEffect(() => {
+    if (!notice.text) return
+    const timer = setTimeout(() => setNotice({ text: '' }), TASK_NOTICE_MS)
+    return () => clearTimeout(timer)
+  }, [notice])
+  return { taskNotice: notice.text, showTaskNotice: (text: string) => setNotice({ text }) }
+}
+
+/** A run that fails before the operator's eyes; one that had failed before is history. */
+function useRunFailureToasts(runs: readonly ProjectRecord[] | null) {
+  const statuses = useRef(new Map<string, string>())
+  useEffect(() => {
+    for (const run of runs ?? []) {
+      const [id, status] = [runId(run), runStatus(run)]
+      const before = statuses.current.get(id)
+      statuses.current.set(id, status)
+      const isNews = before !== undefined && !RUN_TERMINAL_STATUSES.includes(before)
+      const failure = isNews && (status === 'failed' || status === 'error') && describeTaskErrorNotice(run)
+      if (failure) pushErrorToast(failure, { key: `run:failed:${id}` })
+    }
+  }, [runs])
+}
+
+function useWorkflowErrorToast(error: ReturnType<typeof useAsyncAction>['errorNotice'], logPath: string) {
+  const notice = useMemo(() => error && { ...error, source: error.source || logPath }, [error, logPath])
+  useActionToastFeedback(notice, '', { key: 'run-workflow-error' })
+}
+
+function useResourceWarningToast(message: string) {
+  useEffect(() => {
+    if (!message) return
+    pushToast(message, 'warning', { key: 'run-resource-warning' })
+    return () => dismissToast('run-resource-warning')
+  }, [message])
 }

@@ -1,0 +1,105 @@
+import { Download, Eye } from 'lucide-react'
+import { useState } from 'react'
+import { api } from '../../shared/api'
+import { Button } from '../../shared/Button'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useT } from '../../shared/i18n'
+import { Modal } from '../../shared/Modal'
+import type { ProjectRecord } from '../../shared/project'
+import { pushToast } from '../../shared/toast'
+import { buildRunDiagnosticsViewModel, deploymentDetailText, deploymentLogText } from './runDiagnosticsViewModel'
+
+interface RunDiagnosticsSectionProps {
+  run: ProjectRecord
+  action: AsyncAction
+}
+
+interface Inspection {
+  title: string
+  hint: string
+  content: string
+}
+
+/** Why a run behaves as it does. It stays after the run's end. */
+export function RunDiagnosticsSection({ run, action }: RunDiagnosticsSectionProps) {
+  const t = useT()
+  const [inspection, setInspection] = useState<Inspection | null>(null)
+  const { runId, meta, logPath, logText, deploymentId } = buildRunDiagnosticsViewModel(run)
+
+  async function exportRunLogs() {
+    if (await action.run(() => api.downloadRunLogs(runId))) pushToast(t('device.diagnostics.exported'))
+  }
+
+  const inspectDeployment = () =>
+    action.run(async () => {
+      const content = deploymentDetailText(await api.getCloudInferenceDeployment(deploymentId))
+      setInspection({
+        title: t('run.detail.deploymentDetailTitle', { deploymentId }),
+        hint: t('run.detail.deploymentDetailHint'),
+        content: content || t('run.detail.deploymentDetailEmpty'),
+      })
+    })
+
+  const readDeploymentLogs = async () => deploymentLogText(await api.getCloudInferenceDeploymentLogs(deploymentId))
+
+  const inspectDeploymentLogs = () =>
+    action.run(async () => {
+      const content = await readDeploymentLogs()
+      setInspection({
+        title: t('run.detail.deploymentLogsTitle', { deploymentId }),
+        hint: t('run.detail.deploymentLogsHint'),
+        content: content || t('run.detail.deploymentLogsEmpty'),
+      })
+    })
+
+  async function exportDeploymentLogs() {
+    const exported = await action.run(async () =>
+      api.downloadText(`${deploymentId}-deployment.log`, await readDeploymentLogs()),
+    )
+    if (exported) pushToast(t('run.detail.deploymentLogsExported'))
+  }
+
+  return (
+    <details className="run-diagnostics">
+      <summary>{t('run.detail.diagnostics')}</summary>
+      <div>
+        <code>{meta}</code>
+        <div className="button-row">
+          <Button variant="secondary" compact icon={<Download aria-hidden />} onClick={exportRunLogs}>
+            {t('run.detail.localLogsExport')}
+          </Button>
+          {deploymentId && (
+            <>
+              <Button variant="secondary" compact icon={<Eye aria-hidden />} onClick={inspectDeployment}>
+                {t('run.detail.deploymentDetail')}
+              </Button>
+              <Button variant="secondary" compact icon={<Eye aria-hidden />} onClick={inspectDeploymentLogs}>
+                {t('run.detail.deploymentLogs')}
+              </Button>
+              <Button variant="secondary" compact icon={<Download aria-hidden />} onClick={exportDeploymentLogs}>
+                {t('run.detail.deploymentLogsExport')}
+              </Button>
+            </>
+          )}
+        </div>
+        {logPath && <code>log_path: {logPath}</code>}
+        <pre>{logText || t('run.detail.logsEmpty')}</pre>
+      </div>
+      {inspection && (
+        <Modal
+          title={inspection.title}
+          hint={inspection.hint}
+          size="wide"
+          onClose={() => setInspection(null)}
+          footer={
+            <Button variant="secondary" onClick={() => setInspection(null)}>
+              {t('common.close')}
+            </Button>
+          }
+        >
+          <pre>{inspection.content}</pre>
+        </Modal>
+      )}
+    </details>
+  )
+}

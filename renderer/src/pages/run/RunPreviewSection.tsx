@@ -1,0 +1,94 @@
+import { CameraOff, Columns2, RefreshCw, Rows2 } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { IconButton } from '../../shared/Button'
+import { CameraPreviewGrid } from '../../shared/CameraPreview'
+import { useT } from '../../shared/i18n'
+import { PanelCard } from '../../shared/PanelCard'
+import type { ProjectRecord } from '../../shared/project'
+import type { RunConnectionHealth } from './runDiagnosticsViewModel'
+import { runPreviewCameras, runSetupPreviewsEnabled } from './runPreviewViewModel'
+
+interface RunPreviewSectionProps {
+  setup: ProjectRecord
+  /** The run that has the cameras; empty when there is none. */
+  runId: string
+  starting: boolean
+  instruction: string
+  /** What was sent to the run and shows with its next action. */
+  pendingNotice: string
+  health: RunConnectionHealth | null
+  /** The preference can be changed. */
+  showSwitch: boolean
+  switchDisabled: boolean
+  onEnabledChange: (enabled: boolean) => void
+  accessory: ReactNode
+  diagnostics: ReactNode
+}
+
+/** What the arm does, as its cameras see it, and what it was told to do. */
+export function RunPreviewSection(props: RunPreviewSectionProps) {
+  const { setup, runId, starting, instruction, pendingNotice, health, accessory, diagnostics } = props
+  const t = useT()
+  const [stacked, setStacked] = useState(false)
+  const [revision, setRevision] = useState(0)
+  const enabled = runSetupPreviewsEnabled(setup)
+  const cameras = runPreviewCameras({ setup, runId, starting, revision }, t).map((camera) => ({
+    ...camera,
+    placeholder: (
+      <>
+        <CameraOff aria-hidden />
+        {camera.placeholder}
+      </>
+    ),
+  }))
+
+  return (
+    <PanelCard className="run-preview">
+      <header className="run-preview__head">
+        <h2>{t('run.status.heading')}</h2>
+        {accessory}
+        {enabled !== null && props.showSwitch && (
+          <label className="run-preview__switch">
+            <input
+              type="checkbox"
+              checked={enabled}
+              disabled={props.switchDisabled}
+              onChange={({ currentTarget }) => props.onEnabledChange(currentTarget.checked)}
+            />
+            {t('run.preview.enabled')}
+          </label>
+        )}
+        {enabled && runId && (
+          <IconButton
+            icon={<RefreshCw aria-hidden />}
+            label={t('run.preview.refresh')}
+            onClick={() => setRevision(revision + 1)}
+          />
+        )}
+        <IconButton
+          icon={stacked ? <Columns2 aria-hidden /> : <Rows2 aria-hidden />}
+          label={t(stacked ? 'run.preview.layoutSideBySide' : 'run.preview.layoutStack')}
+          onClick={() => setStacked(!stacked)}
+        />
+      </header>
+      {instruction && (
+        <p className="run-preview__instruction" title={instruction}>
+          <span>{t('run.instructionLabel')}</span>
+          <strong>{instruction}</strong>
+        </p>
+      )}
+      {pendingNotice && <p role="status">{pendingNotice}</p>}
+      <CameraPreviewGrid cameras={cameras} layout={stacked ? 'stack' : 'side-by-side'} />
+      {health && (
+        <p className="run-preview__health">
+          <span className="status-badge" data-tone={health.tone}>
+            {health.statusLabel}
+          </span>
+          <span>{health.latencyText}</span>
+          <span>{health.watchdogText}</span>
+        </p>
+      )}
+      {diagnostics}
+    </PanelCard>
+  )
+}

@@ -1,0 +1,118 @@
+import { useEffect, useId, useState } from 'react'
+import { api, type JsonObject } from '../../shared/api'
+import { Button } from '../../shared/Button'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useT } from '../../shared/i18n'
+import { ProductField } from '../../shared/layout'
+import type { ProjectRecord } from '../../shared/project'
+import {
+  RS_MIT_KP_JOINTS,
+  rsMitKpApiPayload,
+  rsMitKpControlValues,
+  rsMotionCapApiPayload,
+  rsMotionCapSelectValue,
+  rsNativeGripperSpeedApiPayload,
+  rsNativeGripperSpeedControlValue,
+} from '../../shared/rsMotion'
+import { pushToast } from '../../shared/toast'
+
+interface RunRsMotionSectionProps {
+  rsMotion: ProjectRecord
+  /** The arm's own client is used, which has a speed for the gripper. */
+  showGripperSpeed: boolean
+  action: AsyncAction
+  disabled: boolean
+  onSaved: () => unknown
+}
+
+/** How the K330 RS follower moves. These belong to the arm, and are saved at once. */
+export function RunRsMotionSection({ rsMotion, showGripperSpeed, action, disabled, onSaved }: RunRsMotionSectionProps) {
+  const t = useT()
+  const kpHintId = useId()
+  const [gains, setGains] = useState(() => rsMitKpControlValues(rsMotion))
+  const [gripperSpeed, setGripperSpeed] = useState(() => rsNativeGripperSpeedControlValue(rsMotion))
+  useEffect(() => {
+    setGains(rsMitKpControlValues(rsMotion))
+    setGripperSpeed(rsNativeGripperSpeedControlValue(rsMotion))
+  }, [rsMotion])
+  const cap = rsMotionCapSelectValue(rsMotion)
+
+  /** The values are checked within the action, so that a refusal shows like any other. */
+  async function save(changes: () => JsonObject) {
+    if (!(await action.run(async () => api.updateRsFollowerMotion(changes())))) return
+    pushToast(t('run.rsMotion.updated'))
+    onSaved()
+  }
+
+  const stiffness = [
+    ...RS_MIT_KP_JOINTS.map((joint) => ({
+      name: t(`run.rsMotion.joint.${joint}`),
+      value: gains.mitKp[joint],
+      change: (text: string) => setGains({ ...gains, mitKp: { ...gains.mitKp, [joint]: text } }),
+    })),
+    {
+      name: t('run.rsMotion.gripperMitKp'),
+      value: gains.gripperMitKp,
+      change: (text: string) => setGains({ ...gains, gripperMitKp: text }),
+    },
+  ]
+
+  return (
+    <details>
+      <summary>{t('run.rsMotion.title')}</summary>
+      <fieldset className="run-rs-motion" disabled={disabled}>
+        <ProductField label={t('run.rsMotion.title')}>
+          <select value={cap} onChange={({ currentTarget }) => save(() => rsMotionCapApiPayload(currentTarget.value))}>
+            <option value="default">{t('run.rsMotion.default')}</option>
+            <option value="12">{t('run.rsMotion.safe')}</option>
+            <option value="0">{t('run.rsMotion.disabled')}</option>
+            {!['default', '12', '0'].includes(cap) && <option value={cap}>{cap}°</option>}
+          </select>
+        </ProductField>
+        <small>{t('run.rsMotion.hint')}</small>
+        <h4>{t('run.rsMotion.mitKpTitle')}</h4>
+        <div className="run-rs-motion__gains" aria-describedby={kpHintId}>
+          {stiffness.map(({ name, value, change }) => (
+            <ProductField key={name} label={name}>
+              <input
+                type="number"
+                min={0}
+                max={500}
+                step={0.1}
+                value={value}
+                onChange={({ currentTarget }) => change(currentTarget.value)}
+              />
+            </ProductField>
+          ))}
+        </div>
+        <small id={kpHintId}>{t('run.rsMotion.mitKpHint')}</small>
+        {showGripperSpeed && (
+          <>
+            <ProductField label={t('run.rsMotion.nativeGripperSpeed')}>
+              <input
+                type="number"
+                min={0.1}
+                max={720}
+                step={0.1}
+                value={gripperSpeed}
+                onChange={({ currentTarget }) => setGripperSpeed(currentTarget.value)}
+              />
+            </ProductField>
+            <small>{t('run.rsMotion.nativeGripperSpeedHint')}</small>
+          </>
+        )}
+        <Button
+          variant="secondary"
+          onClick={() =>
+            save(() => ({
+              ...rsMitKpApiPayload(gains),
+              ...(showGripperSpeed && rsNativeGripperSpeedApiPayload(gripperSpeed)),
+            }))
+          }
+        >
+          {t('run.rsMotion.saveMitKp')}
+        </Button>
+      </fieldset>
+    </details>
+  )
+}

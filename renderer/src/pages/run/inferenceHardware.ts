@@ -1,0 +1,153 @@
+import type { Translator } from '../../shared/i18n'
+import { asRecord, firstPresent, type ProjectRecord } from '../../shared/project'
+import { billingCreditsToDesktop, type RegionCurrency } from '../../shared/regionCurrency'
+import { runFiniteNumber } from '../../shared/run'
+import { text } from './runRecords'
+
+type MaybeHardware = ProjectRecord | null
+
+export type InferenceBudgetStatus = 'unknown' | 'sufficient' | 'insufficient'
+
+export const computeHardwareId = (hardware: MaybeHardware) => text(hardware, 'hardware_id', 'hardwareId', 'id')
+
+export function isLocalComputeHardware(hardware: MaybeHardware): boolean {
+  return (
+    computeHardwareId(hardware).toLowerCase() === 'local' || text(hardware, 'gpu', 'device').toLowerCase() === 'local'
+  )
+}
+
+/** What a run and the preference name it by. */
+export function computeHardwareTargetId(hardware: MaybeHardware): string {
+  return computeHardwareId(hardware) || (isLocalComputeHardware(hardware) ? 'local' : '')
+}
+
+export function preferredComputeHardwareId(hardware: readonly ProjectRecord[], preferred: string): string {
+  const ids = hardware.map(computeHardwareTargetId)
+  return preferred && ids.includes(preferred) ? preferred : (ids.find(Boolean) ?? '')
+}
+
+const isCloudAuto = (hardware: ProjectRecord) => computeHardwareTargetId(hardware) === 'cloud:auto'
+
+function countOf(hardware: ProjectRecord, ...names: string[]): number | null {
+  const count = runFiniteNumber(firstPresent(hardware, ...names))
+  return count !== null && count >= 0 ? count : null
+}
+
+export function inferenceHardwareCreditsPerHour(hardware: ProjectRecord): number | null {
+  const names = ['credits_per_hour', 'creditsPerHour', 'credit_rate_per_hour', 'creditRatePerHour']
+  return countOf(hardware, ...names) || null
+}
+
+export function inferenceHardwareCnyPerHour(hardware: ProjectRecord): number | null {
+  const price = countOf(hardware, 'unit_cost_cny_per_hour', 'unitCostCnyPerHour')
+  return price || (countOf(hardware, 'price_milli_per_hour', 'priceMilliPerHour') ?? 0) / 1000 || null
+}
+
+export function inferenceHardwareQuotable(hardware: ProjectRecord): boolean {
+  if (isLocalComputeHardware(hardware) || isCloudAuto(hardware)) return true
+  if (text(hardware, 'price_source', 'priceSource') === 'unavailable') return false
+  return inferenceHardwareCreditsPerHour(hardware) !== null || inferenceHardwareCnyPerHour(hardware) !== null
+}
+
+function isListed(hardware: ProjectRecord): boolean {
+  if (isCloudAuto(hardware)) return false
+  if (isLocalComputeHardware(hardware)) return true
+  return (
+    inferenceHardwareQuotable(hardware) &&
+    hardware.available !== false &&
+    hardware.selectable !== false &&
+    countOf(hardware, 'idle_gpu_num', 'idleGpuNum') !== 0 &&
+    countOf(hardware, 'total_gpu_num', 'totalGpuNum') !== 0 &&
+    computeHardwareTargetId(hardware) !== ''
+  )
+}
+
+function cloudHardware(option: ProjectRecord): ProjectRecord {
+  const gpu = text(option, 'gpu_type', 'gpuType', 'gpu_name', 'gpuName', 'name')
+  const seed = text(option, 'hardware_id', 'hardwareId', 'id', 'name') || gpu
+  return {
+    ...option,
+    hardware_id: !seed || seed === 'local' || seed.startsWith('cloud:') ? seed : `cloud:${seed}`,
+    hardware_name: text(option, 'pretty_name', 'prettyName', 'display_name', 'displayName') || gpu,
+    gpu,
+  }
+}
+
+/** This computer, then what the cloud has free at a known price. */
+export function inferenceHardwareOptions(
+  computeHardware: readonly ProjectRecord[],
+  cloudOptions: readonly ProjectRecord[],
+): ProjectRecord[] {
+  return [...computeHardware.filter(isLocalComputeHardware), ...cloudOptions.map(cloudHardware).filter(isListed)]
+}
+
+export function runHardwareLabel(hardware: ProjectRecord, t: Translator, currency: RegionCurrency): string {
+  const name = text(hardware, 'hardware_name', 'hardwareName', 'name', 'label') || computeHardwareId(hardware)
+  const idle = firstPresent(hardware, 'idle_gpu_num', 'idleGpuNum')
+  const parts = [name || t('common.unknown')]
+  if (idle !== undefined) parts.push(t('model.hardware.available', { count: runFiniteNumber(idle) ?? 0 }))
+  return [...parts, priceText(hardware, t, currency)].join(' · ')
+}
+
+function priceText(hardware: ProjectRecord, t: Translator, currency: RegionCurrency): string {
+  const credits = inferenceHardwareCreditsPerHour(hardware)
+  if (credits !== null) return t('model.hardware.creditsPriceValue', { price: creditsText(credits, currency) })
+  const yuan = inferenceHardwareCnyPerHour(hardware)
+  if (yuan === null) return t('model.hardware.priceUnavailable')
+  return t('model.hardware.priceValue', { price: yuan.toFixed(3).replace(/\.000$/, '') })
+}
+
+/** Halves are rounded away from zero. */
+function creditsText(ledgerCredits: number, currency: RegionCurrency): string {
+  const credits = billingCreditsToDesktop(ledgerCredits, currency)
+  return (Math.sign(credits) * Math.round(Math.abs(credits))).toLocaleString('en-US')
+}
+
+/** In ledger credits, below zero for arrears; null when the wallet does not tell. */
+export function inferenceWalletCredits(wallet: ProjectRecord | null): number | null {
+  const balance = runFiniteNumber(firstPresent(wallet ?? {}, 'creditsRemaining', 'credits_remaining'))
+  if (balance !== null) return balance
+  const parts = (Array.isArray(wallet?.credits) ? wallet.credits : [])
+    .map((part) => runFiniteNumber(firstPresent(asRecord(part), 'live', 'balance', 'amount')))
+    .filter((part) => part !== null)
+  return parts.length > 0 ? parts.reduce((sum, part) => sum + part, 0) : null
+}
+
+/** Whether the balance lasts for an hour. */
+export function inferenceHardwareBudgetStatus(hardware: MaybeHardware, balance: number | null): InferenceBudgetStatus {
+  if (!hardware || isLocalComputeHardware(hardware) || isCloudAuto(hardware) || balance === null) return 'unknown'
+  if (balance <= 0) return 'insufficient'
+  const price = inferenceHardwareCreditsPerHour(hardware)
+  if (price === null) return 'unknown'
+  return balance >= price ? 'sufficient' : 'insufficient'
+}
+
+interface BudgetSituation {
+  balance: number | null
+  walletLoading: boolean
+  currency: RegionCurrency
+}
+
+/** What the balance is good for on this hardware. */
+export function inferenceHardwareBudgetHint(
+  hardware: MaybeHardware,
+  { balance, walletLoading, currency }: BudgetSituation,
+  t: Translator,
+): string {
+  if (!hardware || isLocalComputeHardware(hardware)) return ''
+  if (walletLoading) return t('common.loading')
+  if (balance === null) return t('model.hardware.balanceUnavailable')
+  const shown = creditsText(balance, currency)
+  const price = inferenceHardwareCreditsPerHour(hardware)
+  if (price === null || balance < 0) return t('model.hardware.balanceValue', { count: shown })
+  return t('run.hardware.balanceRuntime', { balance: shown, runtime: runtimeText((balance / price) * 60, t) })
+}
+
+function runtimeText(runtimeMinutes: number, t: Translator): string {
+  const total = Math.floor(runtimeMinutes)
+  const [hours, minutes] = [Math.floor(total / 60), total % 60]
+  const parts: string[] = []
+  if (hours > 0) parts.push(`${hours.toLocaleString('en-US')} ${t('common.hours')}`)
+  if (hours === 0 || minutes > 0) parts.push(t('settings.billing.usageDuration.minutes', { count: minutes }))
+  return parts.join(' ')
+}

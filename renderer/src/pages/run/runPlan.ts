@@ -1,0 +1,182 @@
+import type { JsonObject } from '../../shared/api'
+import { isPhysicalK330RsFollower } from '../../shared/device/profiles'
+import { isSoftwareDeviceSetup } from '../../shared/device/setup'
+import type { Translator } from '../../shared/i18n'
+import type { ProjectRecord } from '../../shared/project'
+import {
+  modelCompatibilityWarnings,
+  modelRobotCompatibility,
+  runSetupRobotType,
+} from '../../shared/runModelCompatibility'
+import {
+  computeHardwareTargetId,
+  inferenceHardwareBudgetStatus,
+  inferenceHardwareQuotable,
+  isLocalComputeHardware,
+} from './inferenceHardware'
+import {
+  boundedIntegerDraft,
+  boundedNumberDraft,
+  modelPolicy,
+  positiveIntegerDraft,
+  runModelTargetId,
+  runPolicyUsesLanguage,
+  text,
+} from './runRecords'
+
+/** What the operator has set for the next run. Texts are as typed. */
+export interface RunDraft {
+  mode: 'cloud' | 'local'
+  purpose: 'direct' | 'evaluateCollect'
+  taskText: string
+  actionsPerChunk: string
+  chunkThreshold: string
+  runCount: string
+  /** In seconds. */
+  episodeDuration: string
+  robotClientMode: 'lerobot_native' | 'links_mit'
+  gravityFeedforward: boolean
+  gravityScale: string
+  /** Keeps the workflow of a cloud run, with the policy on this computer. */
+  localExecution: boolean
+  transferOptimization: boolean
+  actionSmoothing: boolean
+  actionOutputHz: 'auto' | '60' | '30'
+  /** Empty leaves it to the backend. */
+  policyDevice: string
+  retainedArtifact: boolean
+  rpcWatchdog: boolean
+}
+
+/** These depend on the policy, and on the hidden switch for experts. */
+export const EXPERT_DEFAULTS = {
+  transferOptimization: true,
+  actionSmoothing: false,
+  actionOutputHz: 'auto',
+  policyDevice: '',
+} as const satisfies Partial<RunDraft>
+
+export const FIRST_DRAFT: RunDraft = {
+  mode: 'cloud',
+  purpose: 'direct',
+  taskText: '',
+  actionsPerChunk: '120',
+  chunkThreshold: '0.9',
+  runCount: '5',
+  episodeDuration: '60',
+  robotClientMode: 'links_mit',
+  gravityFeedforward: true,
+  gravityScale: '1',
+  localExecution: false,
+  ...EXPERT_DEFAULTS,
+  retainedArtifact: false,
+  rpcWatchdog: false,
+}
+
+export interface RunSituation {
+  draft: RunDraft
+  model: ProjectRecord | null
+  setup: ProjectRecord
+  /** What the run would be computed on. */
+  hardware: ProjectRecord | null
+  authenticated: boolean
+  /** In ledger credits; null when unknown. */
+  balance: number | null
+  /** Something that a run needs to know could not be read. */
+  unavailable: boolean
+  /** The hidden switch for options that only a developer needs. */
+  expert: boolean
+}
+
+const GPU_HEAVY_POLICIES = ['pi05', 'pi0', 'groot', 'gr00t_n1_7', 'gr00t_n1_5']
+
+export const runsOnThisComputer = ({ mode, localExecution }: Pick<RunDraft, 'mode' | 'localExecution'>) =>
+  mode === 'local' || localExecution
+
+export const isEvaluateCollect = ({ mode, purpose }: RunDraft) => mode === 'local' && purpose === 'evaluateCollect'
+
+export const validActionsPerChunk = (draft: RunDraft) => boundedIntegerDraft(draft.actionsPerChunk, 10, 120)
+
+export const validChunkThreshold = (draft: RunDraft) => boundedNumberDraft(draft.chunkThreshold, 0, 1)
+
+/** Whether the arm has a choice of robot clients, which a virtual one has not. */
+export const hasRobotClientChoice = (draft: RunDraft, setup: ProjectRecord) =>
+  draft.mode === 'cloud' && isPhysicalK330RsFollower(runSetupRobotType(setup))
+
+/** The training job whose result the cloud still has; empty for every other model. */
+export function cloudRetainedArtifactJobId(model: ProjectRecord | null): string {
+  const isFromCloud = text(model, 'source_kind', 'sourceKind') === 'cloud_training'
+  return isFromCloud ? text(model, 'source_cloud_job_id', 'sourceCloudJobId') : ''
+}
+
+export const offersRetainedArtifact = ({ draft, model, expert }: RunSituation) =>
+  expert && draft.mode === 'cloud' && !draft.localExecution && cloudRetainedArtifactJobId(model) !== ''
+
+/** Why there can be no run now; null when there can be. Empty when the fields themselves say it. */
+export function runStartObstacle(situation: RunSituation, t: Translator): string | null {
+  const { draft, model, setup, hardware, authenticated, balance, unavailable } = situation
+  if (!model) return t('run.noModel.title')
+  if (modelRobotCompatibility(model, setup) === 'unsupported') return modelCompatibilityWarnings(model, setup, t)[0]!
+  if (unavailable || !modelPolicy(model)) return t('common.unavailable')
+  if (!hardware) return t('run.hardware.unavailable')
+  if (!runsOnThisComputer(draft)) {
+    if (!inferenceHardwareQuotable(hardware)) return t('model.hardware.priceUnavailable')
+    if (!authenticated) return t('run.validation.cloudLogin')
+    if (inferenceHardwareBudgetStatus(hardware, balance) === 'insufficient') {
+      return t('model.hardware.insufficientCredits')
+    }
+  }
+  if (runPolicyUsesLanguage(model) && !draft.taskText.trim()) return t('run.task')
+  if (draft.mode === 'cloud' && (validActionsPerChunk(draft) === null || validChunkThreshold(draft) === null)) {
+    return t('run.validation.cloudParams')
+  }
+  const isPlanned = positiveIntegerDraft(draft.runCount) && positiveIntegerDraft(draft.episodeDuration)
+  return isEvaluateCollect(draft) && !isPlanned ? '' : null
+}
+
+export const isHeavyForThisComputer = ({ draft, model }: RunSituation) =>
+  runsOnThisComputer(draft) && GPU_HEAVY_POLICIES.includes(modelPolicy(model))
+
+/** Whether the operator has to agree first; only a light policy on a virtual arm can do no harm. */
+export const runNeedsConfirmation = (situation: RunSituation) =>
+  situation.draft.mode === 'cloud' || !isSoftwareDeviceSetup(situation.setup) || isHeavyForThisComputer(situation)
+
+/** What a start sends. */
+export function runStartRequest(situation: RunSituation): JsonObject {
+  const { draft, model, setup, hardware, expert } = situation
+  const isLocal = runsOnThisComputer(draft)
+  return {
+    run_backend: isLocal ? 'local_inference' : 'cloud_inference',
+    ...(isEvaluateCollect(draft) && {
+      run_purpose: 'evaluate_collect',
+      run_count: positiveIntegerDraft(draft.runCount),
+      time_limit_seconds: positiveIntegerDraft(draft.episodeDuration),
+    }),
+    ...(hasRobotClientChoice(draft, setup) && {
+      robot_client_mode: draft.robotClientMode,
+      gravity_feedforward_enabled: draft.gravityFeedforward,
+      ...(draft.robotClientMode === 'links_mit' && {
+        gravity_feedforward_scale: boundedNumberDraft(draft.gravityScale, 0, 1) ?? 1,
+      }),
+    }),
+    ...(runPolicyUsesLanguage(model) && { task_text: draft.taskText.trim() }),
+    // The backend takes the policy from exactly one of the two.
+    ...(offersRetainedArtifact(situation) && draft.retainedArtifact
+      ? { source_job_id: cloudRetainedArtifactJobId(model) }
+      : { model_id: runModelTargetId(model) }),
+    ...(draft.mode === 'cloud' && expert && { rpc_watchdog: draft.rpcWatchdog }),
+    actions_per_chunk: validActionsPerChunk(draft),
+    chunk_size_threshold: validChunkThreshold(draft),
+    hardware_id: computeHardwareTargetId(hardware),
+    ...(modelPolicy(model) !== 'gr00t_n1_7' && {
+      transfer_optimization_enabled: draft.transferOptimization,
+      action_smoothing_enabled: draft.actionSmoothing,
+      action_output_hz: draft.actionSmoothing ? draft.actionOutputHz : 'auto',
+      ...(isLocal && draft.policyDevice && { policy_device: draft.policyDevice }),
+    }),
+  }
+}
+
+/** What a run of this kind can be computed on. */
+export const selectableHardware = (hardware: readonly ProjectRecord[], draft: RunDraft) =>
+  hardware.filter((entry) => isLocalComputeHardware(entry) === runsOnThisComputer(draft))

@@ -1,0 +1,33 @@
+import type { Translator } from '../../shared/i18n'
+import { findRun, runStatus } from '../../shared/run'
+import type { RunNewsState } from './runNews'
+import { runStatusLabel } from './runRecords'
+
+interface RunReadoutSituation {
+  state: Pick<RunNewsState, 'runs' | 'active' | 'lastActiveId'>
+  starting: boolean
+  startable: boolean
+  unavailable: boolean
+}
+
+export interface RunReadout {
+  tone: 'neutral' | 'good' | 'warn' | 'bad'
+  label: string
+}
+
+/** The state in a word or two, for reading from across the cell. */
+export function runReadout(
+  { state, starting, startable, unavailable }: RunReadoutSituation,
+  t: Translator,
+): RunReadout {
+  if (state.active) return { tone: 'warn', label: runStatusLabel(state.active.status, t) }
+  if (starting) return { tone: 'warn', label: t('run.status.starting') }
+  // How the last run ended stays in sight until the next one.
+  const ended = findRun(state.runs ?? [], state.lastActiveId)
+  if (ended) {
+    const isFailure = ['failed', 'error'].includes(runStatus(ended))
+    return { tone: isFailure ? 'bad' : 'neutral', label: runStatusLabel(ended.status, t) }
+  }
+  if (unavailable) return { tone: 'neutral', label: t('common.unavailable') }
+  return startable ? { tone: 'good', label: t('run.status.ready') } : { tone: 'neutral', label: t('common.unknown') }
+}

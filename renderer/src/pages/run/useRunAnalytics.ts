@@ -1,0 +1,68 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { type AnalyticsParams, analyticsErrorParams, trackAnalyticsEvent } from '../../shared/analytics'
+import { setupRobotHardwareId } from '../../shared/device/setup'
+import type { ProjectRecord } from '../../shared/project'
+import { findRun, RUN_TERMINAL_STATUSES, runStatus } from '../../shared/run'
+import { computeHardwareTargetId } from './inferenceHardware'
+import type { RunSituation } from './runPlan'
+import { runModelTargetId, text } from './runRecords'
+
+interface StartedRun {
+  id: string
+  params: AnalyticsParams
+  startedAt: number
+  deployed: boolean
+}
+
+/** Reports how the runs that were started here went. */
+export function useRunAnalytics(runs: readonly ProjectRecord[] | null) {
+  const started = useRef<StartedRun | null>(null)
+
+  const report = useEffectEvent((listed: readonly ProjectRecord[]) => {
+    const record = started.current
+    const run = record && findRun(listed, record.id)
+    if (!run) return
+    const params = { ...record.params, duration_ms: Math.round(performance.now() - record.startedAt) }
+    const deployment = text(run, 'inference_deployment_status', 'inferenceDeploymentStatus').toLowerCase()
+    if (!record.deployed && (deployment === 'ready' || deployment === 'running')) {
+      record.deployed = true
+      trackAnalyticsEvent('model_deploy_success', { ...params, success: true })
+    }
+    const status = runStatus(run)
+    if (status === 'failed' || status === 'error') {
+      const failure = { ...params, success: false, ...analyticsErrorParams(run) }
+      trackAnalyticsEvent('inference_fail', failure)
+      trackAnalyticsEvent('task_run_fail', failure)
+    } else if (status !== 'stopped' && RUN_TERMINAL_STATUSES.includes(status)) {
+      trackAnalyticsEvent('inference_success', { ...params, success: true })
+      trackAnalyticsEvent('task_run_success', { ...params, success: true })
+    }
+    if ([...RUN_TERMINAL_STATUSES, 'cancelled', 'canceled'].includes(status)) started.current = null
+  })
+  useEffect(() => {
+    if (runs) report(runs)
+  }, [runs])
+
+  return {
+    reportStart(situation: RunSituation, startedId: string) {
+      const params = { run_id: startedId || undefined, ...startParams(situation) }
+      started.current = startedId ? { id: startedId, params, startedAt: performance.now(), deployed: false } : null
+      trackAnalyticsEvent('inference_start', { ...params, success: true })
+      trackAnalyticsEvent('task_run_start', { ...params, success: true })
+    },
+    reportStartFailure(situation: RunSituation, error: unknown) {
+      const params = { ...startParams(situation), success: false, ...analyticsErrorParams(error) }
+      trackAnalyticsEvent('inference_fail', params)
+      trackAnalyticsEvent('task_run_fail', params)
+    },
+  }
+}
+
+const startParams = ({ draft, model, setup, hardware }: RunSituation) => ({
+  model_id: runModelTargetId(model),
+  inference_mode: draft.mode,
+  hardware_id: computeHardwareTargetId(hardware),
+  robot_type: text(setup, 'robot_type', 'robotType') || undefined,
+  robot_model: text(setup, 'robot_model', 'robotModel') || undefined,
+  robot_id: setupRobotHardwareId(setup) || undefined,
+})

@@ -1,0 +1,147 @@
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useCloudAccount } from '../../app/CloudAccountContext'
+import { api } from '../../shared/api'
+import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/debugAdvanced'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useResource } from '../../shared/hooks/useResource'
+import { asRecord, type ProjectRecord } from '../../shared/project'
+import { runId, runInferenceMode } from '../../shared/run'
+import { modelRobotCompatibility } from '../../shared/runModelCompatibility'
+import { hasResourceWarning } from '../../shared/tolerant'
+import {
+  computeHardwareTargetId,
+  inferenceHardwareOptions,
+  inferenceWalletCredits,
+  preferredComputeHardwareId,
+} from './inferenceHardware'
+import { routeQueryValue } from './routeQuery'
+import type { RunPageData } from './runPageData'
+import { EXPERT_DEFAULTS, FIRST_DRAFT, type RunDraft, type RunSituation, selectableHardware } from './runPlan'
+import {
+  modelPolicy,
+  modelTaskText,
+  runBackendValue,
+  runListItems,
+  runModelTargetId,
+  runPolicyUsesLanguage,
+  runTaskText,
+  text,
+} from './runRecords'
+
+interface RunConfigurationOptions {
+  action: AsyncAction
+  data: RunPageData | null
+  /** The run that has the arm: while there is one, its own configuration is shown. */
+  activeRun: ProjectRecord | null
+  /** The runs could not be read. */
+  runsUnavailable: boolean
+}
+
+export type RunConfiguration = ReturnType<typeof useRunConfiguration>
+
+/** What the next run will be. */
+export function useRunConfiguration({ action, data, activeRun, runsUnavailable }: RunConfigurationOptions) {
+  const { authenticated, accountRevision } = useCloudAccount()
+  const expert = useSyncExternalStore(subscribeToExpertSwitch, advancedSettingsVisible)
+  const [ownDraft, setDraft] = useState(FIRST_DRAFT)
+  const [chosenModelId, setChosenModelId] = useState(() => routeQueryValue('model_id'))
+  /** Null until the operator types one; until then it is the model's own. */
+  const [typedTask, setTypedTask] = useState<string | null>(null)
+  /** The next instruction for the run under way. */
+  const [liveTask, setLiveTask] = useState({ runId: '', text: '' })
+
+  const setup = data?.setup ?? {}
+  const models = data?.models ?? []
+  const runnable = models.filter((model) => modelRobotCompatibility(model, setup) !== 'unsupported')
+  const find = (id: string) => models.find((model) => runModelTargetId(model) === id)
+  const model =
+    (activeRun && find(text(activeRun, 'model_id', 'modelId'))) ?? find(chosenModelId) ?? runnable[0] ?? null
+
+  const prefill = taskPrefill(model)
+  const activeId = runId(activeRun)
+  const activeTask = liveTask.runId === activeId ? liveTask.text : runTaskText(activeRun)
+  const draft: RunDraft = {
+    ...ownDraft,
+    taskText: activeRun ? activeTask : (typedTask ?? prefill),
+    mode: runInferenceMode(runBackendValue(activeRun)) ?? ownDraft.mode,
+  }
+
+  useEffect(() => {
+    if (!expert) setDraft((current) => ({ ...current, ...EXPERT_DEFAULTS }))
+  }, [expert])
+
+  function edit({ taskText, ...changes }: Partial<RunDraft>) {
+    if (taskText !== undefined && activeRun) setLiveTask({ runId: activeId, text: taskText })
+    else if (taskText !== undefined) setTypedTask(taskText === prefill ? null : taskText)
+    setDraft((current) => ({ ...current, ...changes }))
+  }
+
+  function chooseModel(id: string) {
+    setChosenModelId(id)
+    // Only what the operator wrote himself is worth more than the model's own task.
+    if (!typedTask?.trim()) setTypedTask(null)
+    if (modelPolicy(find(id) ?? null) === 'gr00t_n1_7') edit(EXPERT_DEFAULTS)
+  }
+
+  const policy = modelPolicy(model)
+  const catalog = useResource(
+    async () => (authenticated ? api.getCloudTrainingGpuOptions('lerobot', policy) : []),
+    [authenticated, accountRevision, policy],
+  )
+  const wallet = useResource(
+    async () => (authenticated ? asRecord(await api.getBillingWallet()) : null),
+    [authenticated, accountRevision],
+  )
+  const cloudOptions =
+    catalog.status === 'ready' ? runListItems({ computeHardware: catalog.data }, 'computeHardware') : []
+  const selectable = selectableHardware(inferenceHardwareOptions(data?.computeHardware ?? [], cloudOptions), draft)
+
+  const [chosenHardwareId, setChosenHardwareId] = useState('')
+  const [savingHardware, setSavingHardware] = useState(false)
+  const preferredId = chosenHardwareId || text(data?.preferences, 'run_hardware_id', 'runHardwareId')
+  const hardwareId = preferredComputeHardwareId(selectable, preferredId)
+  const hardware = selectable.find((entry) => computeHardwareTargetId(entry) === hardwareId) ?? null
+
+  /** Shown at once, and taken back when it could not be saved. */
+  async function changeHardware(id: string) {
+    if (savingHardware) return
+    setSavingHardware(true)
+    setChosenHardwareId(id)
+    const saved = await action.run(() => api.updatePreferences({ run_hardware_id: id }))
+    if (!saved) setChosenHardwareId(chosenHardwareId)
+    setSavingHardware(false)
+  }
+
+  const isMissing = (resource: string) => hasResourceWarning(data?.warnings, resource)
+  const situation: RunSituation = {
+    draft,
+    model,
+    setup,
+    hardware,
+    authenticated,
+    balance: wallet.status === 'ready' ? inferenceWalletCredits(wallet.data) : null,
+    unavailable: runsUnavailable || ['models', 'computeHardware', 'setup'].some(isMissing),
+    expert,
+  }
+
+  return {
+    situation,
+    edit,
+    models,
+    runnable,
+    chooseModel,
+    isMissing,
+    selectable,
+    changeHardware,
+    savingHardware,
+    catalogFailed: authenticated && catalog.status === 'error',
+    walletLoading: wallet.status === 'loading' || wallet.status === 'idle',
+  }
+}
+
+const taskPrefill = (model: ProjectRecord | null) => (runPolicyUsesLanguage(model) ? modelTaskText(model) : '')
+
+function subscribeToExpertSwitch(notify: () => void) {
+  window.addEventListener(DEBUG_ADVANCED_CHANGED_EVENT, notify)
+  return () => window.removeEventListener(DEBUG_ADVANCED_CHANGED_EVENT, notify)
+}
