@@ -2,13 +2,18 @@ import type { JsonObject } from './apiError'
 import { get, patch, path, post } from './requests'
 import { downloadUrl } from './transfers'
 
-export const getRuns = () => get('/api/runs')
+/** What is older says nothing of an arm that moves. Stops are asked again instead of waited for. */
+const AT_ONCE = { limitMs: 3000 }
+/** Letting go of an arm takes its time. */
+const PATIENTLY = { limitMs: 60_000 }
+
+export const getRuns = () => get('/api/runs', AT_ONCE)
 export const getLocalDeviceOptions = () => get('/api/runs/local-device-options')
 export const startRun = (run: JsonObject) => post('/api/runs', run)
 export const startLocalRun = (evaluation: JsonObject) => post('/api/runs/local', evaluation)
-export const stopRun = (runId: string) => post(path`/api/runs/${runId}/stop`)
+export const stopRun = (runId: string) => post(path`/api/runs/${runId}/stop`, {}, AT_ONCE)
 export const updateRunTask = (runId: string, taskText: string) =>
   patch(path`/api/runs/${runId}/task`, { task_text: taskText })
 export const reconnectRun = (runId: string) => post(path`/api/runs/${runId}/reconnect`)
-export const confirmReleaseRun = (runId: string) => post(path`/api/runs/${runId}/confirm-release`)
+export const confirmReleaseRun = (runId: string) => post(path`/api/runs/${runId}/confirm-release`, {}, PATIENTLY)
 export const downloadRunLogs = (runId: string) => downloadUrl(path`/api/runs/${runId}/logs`)
