@@ -26,6 +26,9 @@ export interface RemoteTeleopSessionList {
   sessions: RemoteTeleopSession[]
 }
 
+/** Asked again soon; an answer that is older says nothing of an arm that somebody moves. */
+const AT_ONCE = { limitMs: 3000 }
+
 export const getRemoteTeleopSessions = () => get<RemoteTeleopSessionList>('/api/remote-teleop/sessions')
-export const getArmControlStatus = () => get('/api/control/arm/status')
-export const getCurrentControl = () => get('/api/remote-teleop/current-control')
+export const getArmControlStatus = () => get('/api/control/arm/status', AT_ONCE)
+export const getCurrentControl = () => get('/api/remote-teleop/current-control', AT_ONCE)
