@@ -283,9 +283,11 @@ describe('quitting', () => {
   test('covers the page, and every earlier notice, until the end', async () => {
     connect(READY)
     await open('#/overview')
+    push.quitBlocked({ reason: 'recording' })
     push.quitBlocked({ reason: 'data_migration' })
     await expect.element(page.getByRole('dialog', { name: 'Moving data' })).toBeVisible()
     push.shutdown()
+    await expect.element(page.getByText('Quit again to force close.')).not.toBeInTheDocument()
     await expect.element(page.getByRole('dialog', { name: 'Moving data' })).not.toBeInTheDocument()
     const mask = page.getByRole('alertdialog', { name: 'Cleaning up the runtime' })
     await expect.element(mask).toBeVisible()

@@ -21,7 +21,7 @@ import { subscribeResourceIndexBootstrap } from './shared/api'
 import { shouldShowBackendStartupMask } from './shared/desktop'
 import { t, useT } from './shared/i18n'
 import { ToastPortal } from './shared/ToastPortal'
-import { pushToast } from './shared/toast'
+import { dismissToast, pushToast } from './shared/toast'
 
 export function App() {
   return (
@@ -169,6 +169,13 @@ function useResourceIndexBootstrap(): boolean {
 
 function useShutdownStarted(): boolean {
   const [started, setStarted] = useState(false)
-  useEffect(() => window.webui?.onShutdownStarted?.(() => setStarted(true)), [])
+  useEffect(
+    () =>
+      window.webui?.onShutdownStarted?.(() => {
+        setStarted(true)
+        dismissToast() // One of them may say that quitting was refused.
+      }),
+    [],
+  )
   return started
 }
