@@ -13,13 +13,14 @@ test('a recording goes through its episodes and leaves a dataset', async () => {
   const backend = await startBackend()
   const { recording_id } = await startRecording(backend)
   const phases: string[] = []
-  for (let second = 0; second < 30; second++) {
+  for (let time = 0; time < 30_000; time += 500) {
     const [recording] = await backend.result('GET /api/recordings')
     const seen = `${recording.phase} ${recording.current_episode}`
     if (phases.at(-1) !== seen) phases.push(seen)
-    await backend.pass(1000)
+    await backend.pass(500)
   }
-  expect(phases).toEqual(['preparing 1', 'record 1', 'rest 1', 'record 2', 'saving 2', 'completed 2'])
+  const planned = ['preparing 1', 'record 1', 'rest 1', 'record 2', 'saving 2', 'finalizing 2', 'completed 2']
+  expect(phases).toEqual(planned)
   const [recording] = await backend.result('GET /api/recordings')
   const [dataset] = await backend.result('GET /api/datasets')
   expect(recording).toMatchObject({ recording_id, dataset_id: dataset.dataset_id })
@@ -31,8 +32,8 @@ test('an episode recorded again replaces the first attempt, and a phase can end 
   const { recording_id } = await startRecording(backend)
   const control = (name: string) => backend.result(`POST /api/recordings/${recording_id}/${name}`, {})
   await backend.pass(6500) // 5 s into episode 1
-  expect(await control('rerecord-current-episode')).toMatchObject({ phase: 'record', current_episode: 1 })
-  await backend.pass(4000)
+  expect(await control('rerecord-current-episode')).toMatchObject({ phase: 'rerecord', current_episode: 1 })
+  await backend.pass(10_000) // Episode 1 has begun again 4 s ago.
   expect(await control('advance-current-phase')).toMatchObject({ phase: 'rest', current_episode: 1 })
   expect(await control('advance-current-phase')).toMatchObject({ phase: 'record', current_episode: 2 })
   await backend.pass(60_000)

@@ -3,56 +3,62 @@ import type { Ending } from './task-results'
 import { changedAt, type Phase, phaseIndex, type Task, type TaskData, taskStatus } from './tasks'
 
 const PREPARING_MS = 1500
+const DISCARDING_MS = 1000
 const SAVING_MS = 1200
+const FINALIZING_MS = 1000
 
 type Plan = Pick<TaskData['recording'], 'episodes' | 'episodeMs' | 'restMs'>
 
 export function planRecording(plan: Plan, now: number): Phase[] {
   const preparing = { name: 'preparing', endsAt: now + PREPARING_MS, episode: 1 }
-  return [preparing, ...planFrom(plan, 'record', 1, preparing.endsAt)]
+  return [preparing, ...planFrom(plan, 1, preparing.endsAt)]
 }
 
-/** What is still to come when an episode is recorded, or rested from, from this moment on. */
-function planFrom({ episodes, episodeMs, restMs }: Plan, first: 'record' | 'rest', episode: number, start: number) {
+/** From the beginning of an episode on. */
+function planFrom({ episodes, episodeMs, restMs }: Plan, episode: number, start: number) {
   const phases: Phase[] = []
   let endsAt = start
   const add = (name: string, lengthMs: number, number: number) => {
     endsAt += lengthMs
     phases.push({ name, endsAt, episode: number })
   }
-  if (first === 'record') add('record', episodeMs, episode)
+  add('record', episodeMs, episode)
   for (let next = episode + 1; next <= episodes; next++) {
     add('rest', restMs, next - 1)
     add('record', episodeMs, next)
   }
   add('saving', SAVING_MS, episodes)
+  add('finalizing', FINALIZING_MS, episodes)
   return phases
 }
 
 /** Ends the present phase early; what it recorded is kept. False when the phase has no early end. */
 export function advance(task: Task<'recording'>, now: number) {
-  const { phase, past } = cutHere(task, now)
-  if (phase.name === 'record') task.phases = [...past, ...planFrom(task.data, 'rest', phase.episode!, now)]
-  else if (phase.name === 'rest') task.phases = [...past, ...planFrom(task.data, 'record', phase.episode! + 1, now)]
-  else return false
+  const { phase, past, later } = cutHere(task, now)
+  if (!['record', 'rest', 'rerecord'].includes(phase.name)) return false
+  task.phases = [...past, ...later.map((next) => ({ ...next, endsAt: next.endsAt - phase.endsAt + now }))]
   return true
 }
 
-/** Throws the present or just recorded episode away and records it again. */
+/** Throws the present or just recorded episode away, lets everything be put back, and records it again. */
 export function rerecord(task: Task<'recording'>, now: number) {
   const { phase, past } = cutHere(task, now)
   if (phase.name !== 'record' && phase.name !== 'rest') return false
+  const episode = phase.episode!
   const kept = past.map((known) =>
-    known.name === 'record' && known.episode === phase.episode ? { ...known, name: 'discarded' } : known,
+    known.name === 'record' && known.episode === episode ? { ...known, name: 'discarded' } : known,
   )
-  task.phases = [...kept, ...planFrom(task.data, 'record', phase.episode!, now)]
+  const discarding = { name: 'rerecord', endsAt: now + DISCARDING_MS, episode }
+  const resting = { name: 'rest', endsAt: discarding.endsAt + task.data.restMs, episode }
+  task.phases = [...kept, discarding, resting, ...planFrom(task.data, episode, resting.endsAt)]
   return true
 }
 
 function cutHere(task: Task<'recording'>, now: number) {
   const index = phaseIndex(task, now)
   const phase = task.phases[index]!
-  return { phase, past: [...task.phases.slice(0, index), { ...phase, endsAt: now }] }
+  const past = [...task.phases.slice(0, index), { ...phase, endsAt: now }]
+  return { phase, past, later: task.phases.slice(index + 1) }
 }
 
 /** The recorded episodes, each with its length; a stop throws away the one it interrupts. */
@@ -87,7 +93,13 @@ export function recordingRecord(task: Task<'recording'>, now: number) {
     total_episodes: data.episodes,
     frame_count: Math.floor(((finishedMs + runningMs) * data.fps) / 1000),
     released: task.releasedAt !== null,
-    recording_quality: { level: 'good', actual_fps: data.fps, target_fps: data.fps, drop_ratio: 0 },
+    recording_quality: {
+      level: 'good',
+      actual_fps: data.fps,
+      target_fps: data.fps,
+      drop_ratio: 0,
+      last_frame_age_ms: now % (1000 / data.fps),
+    },
     created_at: new Date(task.startedAt).toISOString(),
     updated_at: new Date(changedAt(task, now)).toISOString(),
   }
