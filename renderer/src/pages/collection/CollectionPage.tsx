@@ -86,7 +86,9 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
   useHeldScreen(work)
   useRecordingKeys(work)
   useSetupFunnel(setup)
-  useActionToastFeedback(recording ? null : action.errorNotice, recording ? '' : action.message, {
+  // On its stage, a recording tells this itself.
+  const onStage = recording && !work.held
+  useActionToastFeedback(onStage ? null : action.errorNotice, onStage ? '' : action.message, {
     key: 'collection:action',
   })
   const warning = data?.warnings[0]?.message

@@ -34,6 +34,7 @@ export function CollectionPreviewSection(props: CollectionPreviewSectionProps) {
         <h2>{t('collection.preview')}</h2>
         <label className="collection-preview__switch" title={switchTitle}>
           <input
+            className="collection-preview__track"
             type="checkbox"
             checked={enabled}
             disabled={switchDisabled}

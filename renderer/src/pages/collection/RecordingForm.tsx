@@ -1,6 +1,7 @@
 import { type ReactNode, useId } from 'react'
 import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
+import { Notice } from '../../shared/layout'
 import { PanelCard } from '../../shared/PanelCard'
 import type { CollectionRecordingStartPolicy, RecordingDraft } from './recordingPlan'
 
@@ -35,17 +36,20 @@ export function RecordingForm(props: RecordingFormProps) {
 
   return (
     <PanelCard className="recording-form">
-      <header className="recording-form__head">
-        <div>
-          <h2>{t('collection.form.title')}</h2>
-          <p>{setupProblem || t('collection.form.hint')}</p>
-        </div>
-        {setupProblem && (
-          <Button variant="secondary" compact onClick={onOpenDevice}>
-            {t('collection.readiness.deviceCta')}
-          </Button>
-        )}
+      <header>
+        <h2>{t('collection.form.title')}</h2>
+        {!setupProblem && <p>{t('collection.form.hint')}</p>}
       </header>
+      {setupProblem && (
+        <Notice tone="warning">
+          <p>{setupProblem}</p>
+          <div>
+            <Button variant="primary" onClick={onOpenDevice}>
+              {t('collection.readiness.deviceCta')}
+            </Button>
+          </div>
+        </Notice>
+      )}
       <TextField
         {...field('datasetName')}
         label={`${t('collection.form.datasetName')} *`}

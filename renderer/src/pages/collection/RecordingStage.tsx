@@ -69,7 +69,7 @@ export function RecordingStage({ work, action, preview }: RecordingStageProps) {
         />
       )}
 
-      {action.errorNotice && <ErrorNotice error={action.errorNotice} />}
+      {!held && action.errorNotice && <ErrorNotice error={action.errorNotice} />}
 
       <div className="recording__now">
         <dl>
@@ -86,7 +86,7 @@ export function RecordingStage({ work, action, preview }: RecordingStageProps) {
         </dl>
         <div>
           {view.guidance && <strong>{view.guidance}</strong>}
-          {view.nextStep && <p>{view.nextStep}</p>}
+          {view.nextStep && <p className="recording__next">{view.nextStep}</p>}
         </div>
       </div>
 
