@@ -6,6 +6,7 @@ import { finishDownload, finishUpload } from './hub'
 import { buildModelArchive } from './model-archive'
 import { saveDataset } from './recording'
 import { endLostSessions } from './remote-session'
+import { finishRun } from './run'
 import { type Task, type TaskKind, type TaskStatus, taskStatus } from './tasks'
 import { finishPull, finishTraining } from './training'
 import type { World } from './world'
@@ -24,6 +25,7 @@ const RESULTS: { [Kind in TaskKind]?: (ending: Ending<Kind>) => void } = {
   modelPull: finishPull,
   calibration: saveCalibration,
   recording: saveDataset,
+  run: finishRun,
   actionRecording: saveRecordedMotion,
   hubUpload: finishUpload,
   hubDownload: finishDownload,

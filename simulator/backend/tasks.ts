@@ -3,6 +3,7 @@ import type { ActionJobData, ActionPlaybackData } from './action-job'
 import type { ArmsWork } from './arms-work'
 import type { CalibrationData } from './calibration'
 import type { RemoteSessionData } from './remote-session'
+import type { RunData } from './run'
 import type { TrainingData } from './training'
 import type { World } from './world'
 
@@ -25,7 +26,7 @@ export interface TaskData {
     robotType: string
     datasetId: string | null
   }
-  run: { projectId: string; modelId: string; policyType: string; taskText: string }
+  run: RunData
   actionRecording: ActionJobData
   actionPlayback: ActionPlaybackData
   calibration: CalibrationData

@@ -34,6 +34,8 @@ export interface World {
   /** The version of the desktop application that the update channel offers. */
   offeredShellVersion: string | null
   resourceIndex: { built: boolean; log: string[] }
+  /** The handheld terminal; the port is empty while it is not connected. */
+  terminal: { port: string; mode: string }
 }
 
 export interface Project {
@@ -287,5 +289,6 @@ export function emptyWorld(): World {
     deviceFlows: [],
     offeredShellVersion: null,
     resourceIndex: { built: true, log: [] },
+    terminal: { port: '', mode: 'model' },
   }
 }

@@ -29,6 +29,7 @@ import { resourceIndexRoutes } from './resource-index'
 import { runRoutes } from './runs'
 import { sessionZeroRoutes } from './session-zero'
 import { systemRoutes } from './system'
+import { terminalRoutes } from './terminal'
 import { trainingRoutes } from './training'
 
 export const simulatedRoutes: Route[] = [
@@ -60,6 +61,7 @@ export const simulatedRoutes: Route[] = [
   ...gr00tRoutes,
   ...actionRoutes,
   ...runRoutes,
+  ...terminalRoutes,
   ...remoteTeleopRoutes,
 ]
 

@@ -1,25 +1,28 @@
+import { answerText } from '../answers'
 import { BackendError, invalidRequest } from '../backend-error'
 import type { Call, Route } from '../operation'
 import { optionalText, positiveNumber, requiredText } from '../request-body'
-import { runRecord } from '../run'
+import { deploymentId, deploymentRecord, hourlyPrice, planRun, runLog, runRecord } from '../run'
 import { activeSetup, setupRecord } from '../setup'
 import { armsTask, ENDLESS_MS, startTask, stopTask, taskStatus, tasksOf } from '../tasks'
+import { signedIn } from './cloud'
 import { fromIndex } from './resource-index'
 
 export const runRoutes: Route[] = [
   ['GET', '/api/runs', fromIndex(({ world, now }) => tasksOf(world, 'run').map((task) => runRecord(task, now)))],
+  ['GET', '/api/runs/local-device-options', () => ({ devices: ['cpu'] })],
   ['POST', '/api/runs', startRun],
   ['POST', '/api/runs/{runId}/stop', stopRun],
   ['POST', '/api/runs/{runId}/confirm-release', confirmRelease],
+  ['POST', '/api/runs/{runId}/reconnect', refuseReconnect],
   ['PATCH', '/api/runs/{runId}/task', updateTask],
+  ['GET', '/api/runs/{runId}/logs', downloadLog],
+  ['GET', '/api/inference/{deploymentId}', signedIn((call) => deploymentRecord(findDeployment(call), call.now))],
+  ['GET', '/api/inference/{deploymentId}/logs', signedIn((call) => ({ text: runLog(findDeployment(call), call.now) }))],
 ]
 
-const LOADING_MS = 2500
-
-function startRun({ world, body, now }: Call) {
-  if (body.run_backend !== 'local_inference') {
-    throw new BackendError('system.request.not_simulated', 'Cloud runs are not simulated yet.', { status: 501 })
-  }
+function startRun(call: Call) {
+  const { world, body, now } = call
   const model = world.models.find(({ model_id }) => model_id === body.model_id)
   if (!model) throw new BackendError('run.source.not_ready', 'The model no longer exists.')
   const setup = activeSetup(world)
@@ -28,19 +31,46 @@ function startRun({ world, body, now }: Call) {
   }
   if (armsTask(world, now)) throw new BackendError('run.already_active', 'Another task is using the arm.')
 
-  const limitMs = body.time_limit_seconds ? positiveNumber(body, 'time_limit_seconds') * 1000 : ENDLESS_MS
-  const phases = [
-    { name: 'starting', endsAt: now + LOADING_MS },
-    { name: 'running', endsAt: now + LOADING_MS + limitMs },
-  ]
+  const isRecorded = body.run_purpose === 'evaluate_collect'
+  const attempts = isRecorded ? positiveNumber(body, 'run_count') : 1
+  if (!Number.isInteger(attempts)) throw invalidRequest('"run_count" must be a whole number.')
+  const attemptMs = isRecorded ? positiveNumber(body, 'time_limit_seconds') * 1000 : ENDLESS_MS
+  const gpu = body.run_backend === 'local_inference' ? '' : rentGpu(call)
   const taskText = optionalText(body, 'task_text') ?? model.task_text
-  const data = { projectId: setup.project_id, modelId: model.model_id, policyType: model.policy_type, taskText }
-  return runRecord(startTask(world, now, 'run', phases, data), now)
+  const task = startTask(world, now, 'run', planRun(now, gpu, attempts, attemptMs), {
+    projectId: setup.project_id,
+    modelId: model.model_id,
+    policyType: model.policy_type,
+    taskText,
+    gpu,
+    robotClientMode: optionalText(body, 'robot_client_mode') ?? 'lerobot_native',
+    recorded: isRecorded
+      ? { datasetName: `${model.display_name} evaluation`, robotType: setup.robot_type, fps: setup.fps }
+      : null,
+  })
+  return runRecord(task, now)
 }
+
+/** A machine of the cloud, for an account that can pay an hour of it. */
+const rentGpu = signedIn(({ world, body }) => {
+  const gpu = requiredText(body, 'hardware_id').replace(/^cloud:/, '')
+  const price = hourlyPrice(gpu)
+  if (price === null) throw new BackendError('run.cloud.deployment_failed', 'The cloud has no such GPU.')
+  if (world.account.credits_remaining < price) {
+    throw new BackendError('account.credits.insufficient', 'The balance does not cover an hour of this GPU.')
+  }
+  return gpu
+}) as (call: Call) => string
 
 function findRun({ world, path }: Call) {
   const task = tasksOf(world, 'run').find(({ id }) => id === path.runId)
   if (!task) throw new BackendError('session.not_active', 'The run no longer exists.')
+  return task
+}
+
+function findDeployment({ world, path }: Call) {
+  const task = tasksOf(world, 'run').find((candidate) => deploymentId(candidate) === path.deploymentId)
+  if (!task?.data.gpu) throw new BackendError('run.cloud.response_invalid', 'The cloud knows no such deployment.')
   return task
 }
 
@@ -59,9 +89,20 @@ function confirmRelease(call: Call) {
   return runRecord(task, call.now)
 }
 
+/** Virtual runs lose no connection, so there is never one to take up again. */
+function refuseReconnect(call: Call): never {
+  findRun(call)
+  throw new BackendError('run.reconnect.unavailable', 'This run cannot be taken up again.', { status: 409 })
+}
+
 function updateTask(call: Call) {
   const task = findRun(call)
   if (taskStatus(task, call.now) !== 'running') throw invalidRequest('The run has ended.')
   task.data.taskText = requiredText(call.body, 'task_text')
   return runRecord(task, call.now)
+}
+
+function downloadLog(call: Call) {
+  const task = findRun(call)
+  return answerText(`${task.id}.log`, `${runLog(task, call.now)}\n`)
 }
