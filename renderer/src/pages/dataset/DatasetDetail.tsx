@@ -9,6 +9,7 @@ import {
   datasetRepairDiagnosis,
   datasetRepairName,
 } from '../../shared/dataset'
+import { useAdvancedSettingsVisible } from '../../shared/hooks/useAdvancedSettingsVisible'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { DatasetCopyModal } from './DatasetCopyModal'
@@ -27,7 +28,6 @@ import {
 import { buildDatasetRepairViewModel } from './datasetRepairViewModel'
 import { presentReplay, shownEpisode } from './datasetReplay'
 import { uniqueDatasetName } from './dataViewModel'
-import { useAdvancedSettingsVisible } from './useAdvancedSettingsVisible'
 import { useDatasetBatchDeleteWorkspace } from './useDatasetBatchDeleteWorkspace'
 import { useDatasetCopy } from './useDatasetCopy'
 import { useDatasetDetail } from './useDatasetDetail'

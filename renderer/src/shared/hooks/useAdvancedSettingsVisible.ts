@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/debugAdvanced'
+import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../debugAdvanced'
 
 function subscribe(notify: () => void) {
   window.addEventListener(DEBUG_ADVANCED_CHANGED_EVENT, notify)
