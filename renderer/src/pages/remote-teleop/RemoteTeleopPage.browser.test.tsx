@@ -20,7 +20,11 @@ const SETUP = {
 /** The agent as the page and the shell meet it, and whether it does what it is told. */
 let agent: { open: boolean; operator: boolean; heedsLeave: boolean; heedsStop: boolean; silent: boolean }
 let answers: Parameters<typeof connectBackend>[0]
-let shell: Record<'edgeAgentStart' | 'edgeAgentStop', ReturnType<typeof vi.fn<() => Promise<EdgeAgentAnswer>>>>
+let shell: Record<
+  'edgeAgentStart' | 'edgeAgentStop' | 'edgeAgentRefreshIdentity',
+  ReturnType<typeof vi.fn<() => Promise<EdgeAgentAnswer>>>
+>
+let storedCode: string
 
 const status = () => {
   if (agent.silent) throw new TypeError('nobody there')
@@ -30,6 +34,7 @@ const status = () => {
 
 beforeEach(() => {
   setLanguage('en')
+  storedCode = 'ABCDEFGHJKLM'
   agent = { open: false, operator: false, heedsLeave: true, heedsStop: true, silent: false }
   answers = {
     'GET /api/setup': SETUP,
@@ -55,6 +60,7 @@ beforeEach(() => {
       if (agent.heedsStop) Object.assign(agent, { open: false, operator: false })
       return { ok: true } as const
     }),
+    edgeAgentRefreshIdentity: vi.fn(async () => ({ ok: true, pairingCode: 'NPQRSTUVWXYZ' }) as const),
   }
 })
 
@@ -69,7 +75,7 @@ async function open() {
   const edgeAgentIdentity = async () => ({
     runMode: 'auto',
     remoteEnabled: agent.open,
-    pairingCode: 'ABCDEFGHJKLM',
+    pairingCode: storedCode,
     deviceId: 'edge-1',
   })
   vi.stubGlobal('webui', { ...window.webui, ...shell, edgeAgentIdentity })
@@ -208,4 +214,20 @@ test.each([
     'remote_service_result',
     expect.objectContaining({ success: false, failure_reason: reason }),
   )
+})
+
+test('a new installation gets one code at the first visit, and a new one only while nobody can come in', async () => {
+  storedCode = ''
+  await open()
+  const code = page.getByText('NPQRSTUVWXYZ')
+  await expect.element(code).toBeVisible()
+  expect(shell.edgeAgentRefreshIdentity).toHaveBeenCalledTimes(1)
+  const refresh = page.getByRole('button', { name: 'Refresh' })
+  shell.edgeAgentRefreshIdentity.mockResolvedValueOnce({ ok: false, reason: 'pairing-code-not-stored' })
+  await refresh.click()
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await expect.element(code).toBeVisible()
+  await enable.click()
+  await expect.element(headline).toHaveTextContent('Connectable')
+  await expect.element(refresh).toBeDisabled()
 })

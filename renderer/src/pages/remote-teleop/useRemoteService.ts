@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { trackAnalyticsEvent } from '../../shared/analytics'
 import { api } from '../../shared/api'
 import type { SetupRecord } from '../../shared/device/setup'
@@ -48,24 +48,24 @@ export function useRemoteService(setup: SetupRecord) {
   const serviceOn = status ? status.remoteEnabled : presumedOn
   const live = !unreachable && status !== null && isEdgePeerConnected(status)
 
+  const makeFirstCode = useEffectEvent(() => makePairingCode())
   useEffect(() => {
-    let left = false
+    const asked = request.current
+    // What the operator has done in the meantime is newer.
+    const isOutdated = () => request.current !== asked
     async function readIdentity() {
       const identity = await window.webui?.edgeAgentIdentity?.()
       // The shell calls a service off whose agent did not answer. One that hangs may have it open.
       const isOn = identity?.runMode === '' && (await isAgentHanging()) ? null : identity?.remoteEnabled === true
-      if (left) return
+      if (isOutdated()) return
       setPresumedOn(isOn)
       setPairingCode(identity?.pairingCode ?? '')
-      if (!identity || identity.pairingCode || isOn !== false) return
-      const made = await window.webui?.edgeAgentRefreshIdentity?.()
-      if (!left && made?.ok) setPairingCode(made.pairingCode ?? '')
+      if (identity && !identity.pairingCode && isOn === false) await makeFirstCode()
     }
     readIdentity().catch(() => {
-      if (!left) setPresumedOn(false)
+      if (!isOutdated()) setPresumedOn(false)
     })
     return () => {
-      left = true
       request.current++
     }
   }, [])
@@ -182,7 +182,10 @@ export function useRemoteService(setup: SetupRecord) {
   }
 
   async function refreshPairingCode() {
-    if (pending || serviceOn !== false) return
+    if (!pending && serviceOn === false) await makePairingCode()
+  }
+
+  async function makePairingCode() {
     const { isCalledOff } = begin('refreshing')
     const answer = await Promise.resolve(window.webui?.edgeAgentRefreshIdentity?.()).catch(() => null)
     if (answer?.ok && answer.pairingCode) setPairingCode(answer.pairingCode)
