@@ -24,9 +24,9 @@ export function RemoteArmSection({ arm, onRetry }: RemoteArmSectionProps) {
       </CardHeader>
       <dl className="remote-arm__rows">
         {arm.rows.map(({ key, label, value }) => (
-          <div key={key} data-fault={key === 'estop' && arm.faulted}>
+          <div key={key}>
             <dt>{label}</dt>
-            <dd>{value}</dd>
+            <dd data-fault={key === 'estop' && arm.faulted}>{value}</dd>
           </div>
         ))}
       </dl>

@@ -12,7 +12,7 @@ interface RemoteReadinessCardProps {
 export function RemoteReadinessCard({ steps, isNextStep }: RemoteReadinessCardProps) {
   const t = useT()
   return (
-    <PanelCard>
+    <PanelCard className="workspace-remote">
       <CardHeader eyebrow="PROJECT READINESS" title={t('remote.overview.readiness')} />
       <WorkspaceSteps steps={steps} />
       <div className="workspace-card__actions">

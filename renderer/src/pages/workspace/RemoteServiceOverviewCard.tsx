@@ -17,7 +17,7 @@ export function RemoteServiceOverviewCard({ overview, isNextStep }: RemoteServic
   const { serviceOn, pairingCode, stopped } = overview
   const badge = remoteServiceBadge(overview, t)
   return (
-    <PanelCard className="workspace-remote-service">
+    <PanelCard className="workspace-remote">
       <CardHeader eyebrow="REMOTE SERVICE" title={t('remote.service.title')} />
       <strong className="readout" data-tone={badge.tone}>
         {badge.label}
