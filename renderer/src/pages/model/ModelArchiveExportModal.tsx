@@ -1,0 +1,81 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { api } from '../../shared/api'
+import { Button } from '../../shared/Button'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useT } from '../../shared/i18n'
+import { Modal } from '../../shared/Modal'
+import type { ProjectRecord } from '../../shared/project'
+import { formatGigaBytes, observeModelArchiveExport, useActiveModelArchiveExport } from './modelArchiveExport'
+import { modelDisplayName, modelRecordId } from './modelRecord'
+import { ProgressBar } from './ProgressBar'
+
+interface ModelArchiveExportModalProps {
+  model: ProjectRecord
+  action: AsyncAction
+  onClose: () => void
+}
+
+/** Closes by itself when the export that it shows has ended. */
+export function ModelArchiveExportModal({ model, action, onClose }: ModelArchiveExportModalProps) {
+  const t = useT()
+  const id = modelRecordId(model)
+  const active = useActiveModelArchiveExport()
+  const own = active?.id === id ? active : null
+  const [attached, setAttached] = useState(own !== null)
+  if (own && !attached) setAttached(true)
+  const closeWithExport = useEffectEvent(onClose)
+  const hasEnded = attached && !own
+  useEffect(() => {
+    if (hasEnded) closeWithExport()
+  }, [hasEnded])
+
+  const running = action.busy || own !== null
+  const progress = own?.progress?.bytesTotal ? own.progress : null
+  const text = progress
+    ? `${progress.percent}% · ${formatGigaBytes(progress.bytesDone)} / ${formatGigaBytes(progress.bytesTotal)}`
+    : t('model.archive.exporting')
+
+  async function start() {
+    if (running) return
+    if (await action.run(() => api.startModelArchiveBuild(id))) void observeModelArchiveExport(id)
+  }
+
+  return (
+    <Modal
+      title={t('model.archive.exportTitle')}
+      hint={t('model.archive.exportHint')}
+      onClose={onClose}
+      footer={
+        running ? (
+          <>
+            <Button variant="secondary" onClick={onClose}>
+              {t('model.archive.exportBackground')}
+            </Button>
+            <Button
+              variant="danger"
+              disabled={action.busy || own?.downloading}
+              onClick={() => action.run(() => api.cancelModelArchiveBuild(id))}
+            >
+              {t('model.archive.exportAbort')}
+            </Button>
+          </>
+        ) : (
+          <Button variant="primary" onClick={start}>
+            {t('model.archive.export')}
+          </Button>
+        )
+      }
+    >
+      <p className="model-summary">
+        <strong>{modelDisplayName(model, id)}</strong>
+        {t('model.archive.lastOnly')}
+      </p>
+      {running && (
+        <div className="model-job">
+          <ProgressBar label={text} percent={progress?.percent ?? null} indeterminate={!progress} />
+          <p>{text}</p>
+        </div>
+      )}
+    </Modal>
+  )
+}

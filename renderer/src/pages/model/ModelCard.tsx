@@ -1,0 +1,110 @@
+import { Download, Rocket, Share2, Trash2 } from 'lucide-react'
+import { Button, IconButton } from '../../shared/Button'
+import type { InlineEditSaveResult } from '../../shared/InlineEditableValue'
+import { useT } from '../../shared/i18n'
+import { PanelCard } from '../../shared/PanelCard'
+import { asRecord, firstPresent, type ProjectRecord } from '../../shared/project'
+import { jobProgress } from './gr00tReadiness'
+import { ModelNameEditor } from './ModelNameEditor'
+import {
+  modelDatasetLabel,
+  modelDateTimeText,
+  modelDisplayName,
+  modelPolicyType,
+  modelRecordId,
+  modelSourceKind,
+  modelTaskText,
+  modelTrainSteps,
+} from './modelRecord'
+import { shareJobIsActive, shareJobSucceeded } from './shareJob'
+
+const SOURCES = { cloud_training: 'Cloud', local_training: 'Local', imported: 'Import' }
+
+interface ModelCardProps {
+  model: ProjectRecord
+  datasets: readonly ProjectRecord[]
+  busy: boolean
+  onInspect: (model: ProjectRecord) => void
+  onRename: (model: ProjectRecord, name: string) => Promise<InlineEditSaveResult>
+  onExport: (model: ProjectRecord) => void
+  onShare: (model: ProjectRecord) => void
+  onDelete: (model: ProjectRecord) => void
+}
+
+export function ModelCard({ model, datasets, busy, ...handlers }: ModelCardProps) {
+  const t = useT()
+  const unknown = t('common.unknown')
+  const id = modelRecordId(model)
+  const source = t('model.card.source', {
+    dataset: modelDatasetLabel(model, datasets),
+    time: modelDateTimeText(firstPresent(model, 'created_at', 'createdAt')),
+  })
+  return (
+    <PanelCard as="article" className="model-card">
+      <ModelNameEditor
+        className="model-card__name"
+        name={modelDisplayName(model, unknown)}
+        disabled={busy || !id}
+        display={(name) => <h2>{name}</h2>}
+        onRename={(name) => handlers.onRename(model, name)}
+      />
+      <button
+        type="button"
+        className="model-card__facts"
+        disabled={!id}
+        title={t('model.manage.detail')}
+        onClick={() => handlers.onInspect(model)}
+      >
+        <strong>{modelTaskText(model, t('model.manage.taskUnavailable'))}</strong>
+        <span className="model-chips">
+          <span className="project-chip">{SOURCES[modelSourceKind(model)]}</span>
+          <span className="project-chip">
+            {t('model.card.policy', { policy: modelPolicyType(model, unknown).toUpperCase() })}
+          </span>
+          <span className="project-chip">{t('model.card.steps', { steps: modelTrainSteps(model) ?? unknown })}</span>
+        </span>
+        <small>{source}</small>
+      </button>
+      {id && (
+        <div className="model-card__actions">
+          <a className="button" data-variant="primary" href={`#/run?model_id=${encodeURIComponent(id)}`}>
+            <Rocket aria-hidden />
+            {t('model.run')}
+          </a>
+          <Button
+            variant="secondary"
+            icon={<Download aria-hidden />}
+            disabled={busy}
+            onClick={() => handlers.onExport(model)}
+          >
+            {t('model.archive.export')}
+          </Button>
+          <ShareButton share={asRecord(model.share)} busy={busy} onClick={() => handlers.onShare(model)} />
+          <IconButton
+            variant="danger"
+            icon={<Trash2 aria-hidden />}
+            label={t('common.delete')}
+            disabled={busy}
+            onClick={() => handlers.onDelete(model)}
+          />
+        </div>
+      )}
+    </PanelCard>
+  )
+}
+
+/** While the model is uploaded, a ring around the button tells how far it is. */
+function ShareButton({ share, busy, onClick }: { share: ProjectRecord; busy: boolean; onClick: () => void }) {
+  const t = useT()
+  const percent = jobProgress(share)
+  return (
+    <span className="model-share" data-state={shareJobSucceeded(share) ? 'shared' : undefined}>
+      <IconButton icon={<Share2 aria-hidden />} label={t('model.share')} disabled={busy} onClick={onClick} />
+      {shareJobIsActive(share) && (
+        <svg viewBox="0 0 40 40" data-turning={percent === 0} aria-hidden>
+          <circle cx="20" cy="20" r="18" pathLength={100} strokeDasharray={`${percent || 25} 100`} />
+        </svg>
+      )}
+    </span>
+  )
+}

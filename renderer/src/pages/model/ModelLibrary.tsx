@@ -1,0 +1,190 @@
+import { RefreshCw, Trash2, Upload } from 'lucide-react'
+import { useState } from 'react'
+import { api, describeTaskError } from '../../shared/api'
+import { Button, IconButton } from '../../shared/Button'
+import { ConfirmDialog } from '../../shared/ConfirmDialog'
+import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useResource } from '../../shared/hooks/useResource'
+import type { InlineEditSaveResult } from '../../shared/InlineEditableValue'
+import { useT } from '../../shared/i18n'
+import { EmptyState } from '../../shared/layout'
+import { inlineNameConflictMessage } from '../../shared/nameEdit'
+import { asRecord, type ProjectRecord } from '../../shared/project'
+import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
+import { pushToast, useActionToastFeedback } from '../../shared/toast'
+import { loadOptionalResources } from '../../shared/tolerant'
+import { ModelArchiveExportModal } from './ModelArchiveExportModal'
+import { ModelArchiveImportModal } from './ModelArchiveImportModal'
+import { ModelCard } from './ModelCard'
+import { ModelDetailSection } from './ModelDetailSection'
+import { ModelShareModal } from './ModelShareModal'
+import { activeModelArchiveExport } from './modelArchiveExport'
+import { modelDetailViewModel } from './modelDetailViewModel'
+import {
+  isDuplicateModelName,
+  modelDisplayName,
+  modelListItems,
+  modelRecordId,
+  modelsNewestFirst,
+  modelTaskText,
+} from './modelRecord'
+import { useModelArchiveImport } from './useModelArchiveImport'
+import { useModelShare } from './useModelShare'
+
+interface Library {
+  models: ProjectRecord[]
+  datasets: ProjectRecord[]
+  setup: ProjectRecord
+}
+
+/** All models that this computer has. */
+export function ModelLibrary() {
+  const t = useT()
+  const { data, error, reload } = useResource(loadLibrary, [])
+  if (!data) return <ScreenPlaceholder title={t('model.listTitle')} error={error} onRetry={reload} />
+  return <ModelGrid library={data} refreshModelsSilently={() => reload({ silent: true })} />
+}
+
+/** Fails without the models themselves: "no models" must never stand for "not read". */
+async function loadLibrary(): Promise<Library> {
+  const [models, { datasets, setup }] = await Promise.all([
+    api.getModels(),
+    loadOptionalResources({ datasets: api.getDatasets, setup: api.getSetup }, { datasets: [], setup: {} }),
+  ])
+  return {
+    models: modelsNewestFirst(modelListItems({ models }, 'models')),
+    datasets: modelListItems({ datasets }, 'datasets'),
+    setup: asRecord(setup),
+  }
+}
+
+function ModelGrid({
+  library: { models, datasets, setup },
+  refreshModelsSilently,
+}: {
+  library: Library
+  refreshModelsSilently: () => Promise<unknown>
+}) {
+  const t = useT()
+  const action = useAsyncAction()
+  useActionToastFeedback(action.errorNotice, action.message, { key: 'model-library-action-feedback' })
+  const [detail, setDetail] = useState<ProjectRecord | null>(null)
+  const [exported, setExported] = useState<ProjectRecord | null>(null)
+  const [deleted, setDeleted] = useState<ProjectRecord | null>(null)
+  const archive = useModelArchiveImport(models, refreshModelsSilently)
+  const share = useModelShare({ action, models, refreshModelsSilently })
+
+  function inspect(model: ProjectRecord) {
+    if (action.busy) return
+    void action.run(async () => setDetail(asRecord(await api.getModel(modelRecordId(model)))))
+  }
+
+  async function rename(model: ProjectRecord, name: string): Promise<InlineEditSaveResult> {
+    const id = modelRecordId(model)
+    if (!id || !name) {
+      pushToast(t('model.manage.nameRequired'), 'warning')
+      return false
+    }
+    const fieldError = t('common.nameDuplicate')
+    if (isDuplicateModelName(models, name, id)) return { ok: false, fieldError }
+    const result = await action.runResult(() => api.updateModel(id, { name }))
+    if (!result.ok) return { ok: false, fieldError: inlineNameConflictMessage(result.error, fieldError) }
+    pushToast(t('model.manage.renamed'))
+    void refreshModelsSilently()
+    return { ok: true }
+  }
+
+  function openExport(model: ProjectRecord) {
+    const active = activeModelArchiveExport()
+    if (active && active.id !== modelRecordId(model)) {
+      const other = models.find((candidate) => modelRecordId(candidate) === active.id)
+      pushToast(t('model.archive.exportBusy', { name: modelDisplayName(other, active.id) }), 'warning')
+      return
+    }
+    setExported(model)
+  }
+
+  async function confirmDeletion() {
+    if (!deleted || action.busy) return
+    if (!(await action.run(() => api.deleteModel(modelRecordId(deleted))))) return
+    pushToast(t('model.manage.deleted'))
+    setDeleted(null)
+    void refreshModelsSilently()
+  }
+
+  return (
+    <div className="models">
+      <header className="models__header">
+        <h1>{t('model.listTitle')}</h1>
+        <IconButton
+          icon={<RefreshCw aria-hidden />}
+          label={t('common.refresh')}
+          disabled={action.busy}
+          onClick={refreshModelsSilently}
+        />
+        <Button
+          variant={models.length > 0 ? 'primary' : 'secondary'}
+          icon={<Upload aria-hidden />}
+          disabled={action.busy}
+          onClick={archive.open}
+        >
+          {t('model.archive.import')}
+        </Button>
+      </header>
+      {models.length > 0 ? (
+        <div className="models__grid">
+          {models.map((model, index) => (
+            <ModelCard
+              key={modelRecordId(model, `model-row-${index}`)}
+              model={model}
+              datasets={datasets}
+              busy={action.busy}
+              onInspect={inspect}
+              onRename={rename}
+              onExport={openExport}
+              onShare={share.open}
+              onDelete={setDeleted}
+            />
+          ))}
+        </div>
+      ) : (
+        <div className="models__empty">
+          <EmptyState title={t('model.empty.models')} message={t('model.empty.globalBody')} />
+          <a className="button" data-variant="primary" href="#/model">
+            {t('model.empty.goTraining')}
+          </a>
+        </div>
+      )}
+      {detail && (
+        <ModelDetailSection
+          model={modelDetailViewModel(detail, datasets, setup, t)}
+          error={describeTaskError(detail)}
+          busy={action.busy}
+          onBack={() => setDetail(null)}
+          onRename={(name) => rename(detail, name)}
+        />
+      )}
+      {archive.isOpen && <ModelArchiveImportModal archive={archive} />}
+      {exported && <ModelArchiveExportModal model={exported} action={action} onClose={() => setExported(null)} />}
+      {share.model && <ModelShareModal share={share} busy={action.busy} />}
+      {deleted && (
+        <ConfirmDialog
+          title={t('model.manage.deleteTitle')}
+          hint={t('model.manage.deleteHint')}
+          confirmLabel={t('common.delete')}
+          confirmIcon={<Trash2 aria-hidden />}
+          confirmTone="danger"
+          busy={action.busy}
+          onClose={() => setDeleted(null)}
+          onConfirm={confirmDeletion}
+        >
+          <p className="model-summary">
+            <strong>{modelDisplayName(deleted)}</strong>
+            {modelTaskText(deleted, '')}
+          </p>
+          <p>{t('model.manage.deleteWarning')}</p>
+        </ConfirmDialog>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,134 @@
+import { ChevronRight, FileText, RefreshCw, Rocket } from 'lucide-react'
+import { useState } from 'react'
+import { Button, IconButton } from '../../shared/Button'
+import { CardHeader } from '../../shared/CardHeader'
+import { useT } from '../../shared/i18n'
+import { Notice } from '../../shared/layout'
+import { PanelCard } from '../../shared/PanelCard'
+import { ProgressBar } from './ProgressBar'
+import { TrainingLossChart } from './TrainingLossChart'
+import { TrainingStateBadge } from './TrainingStateBadge'
+import type { TrainingCurrentJobViewModel } from './trainingCurrentJobViewModel'
+
+interface TrainingCurrentJobSectionProps {
+  /** Null while nothing is trained and no former job is looked at. */
+  viewModel: TrainingCurrentJobViewModel | null
+  idleTrainSteps: number | null
+  busy: boolean
+  canRefresh: boolean
+  canStop: boolean
+  onRefresh: () => void
+  onRequestStop: () => void
+  onOpenLogs: () => void
+}
+
+export function TrainingCurrentJobSection(props: TrainingCurrentJobSectionProps) {
+  const { viewModel, idleTrainSteps } = props
+  const t = useT()
+  if (viewModel) return <TrainingJobCard {...props} job={viewModel} />
+  return (
+    <PanelCard className="training-job">
+      <CardHeader title={t('model.current')} />
+      <p className="training-job__value">{t('model.ready')}</p>
+      <p className="training-job__progress">
+        <span>
+          {idleTrainSteps === null ? t('model.current.stepsUnknown') : t('model.idle.steps', { count: idleTrainSteps })}
+        </span>
+        <span>{t('model.idle.waiting')}</span>
+      </p>
+      <ProgressBar label={t('model.current')} percent={0} />
+    </PanelCard>
+  )
+}
+
+function TrainingJobCard({
+  job,
+  busy,
+  canRefresh,
+  canStop,
+  onRefresh,
+  onRequestStop,
+  onOpenLogs,
+}: TrainingCurrentJobSectionProps & { job: TrainingCurrentJobViewModel }) {
+  const t = useT()
+  return (
+    <PanelCard className="training-job">
+      <CardHeader title={t('model.current')}>
+        <div className="training-job__controls">
+          <TrainingStateBadge label={job.statusLabel} tone={job.statusTone} />
+          {canRefresh && (
+            <IconButton
+              icon={<RefreshCw aria-hidden />}
+              label={t(job.canRedownload ? 'model.training.redownload' : 'model.training.refreshStatus')}
+              disabled={busy}
+              onClick={onRefresh}
+            />
+          )}
+          {canStop && (
+            <Button variant="danger" disabled={busy} onClick={onRequestStop}>
+              {t('run.stop')}
+            </Button>
+          )}
+          {job.runHref && (
+            <a className="button" data-variant="primary" href={job.runHref}>
+              <Rocket aria-hidden />
+              {t('model.run')}
+            </a>
+          )}
+        </div>
+      </CardHeader>
+      <div>
+        <p className="training-job__value">
+          {job.progressPhaseLabel} · {job.progressValueLabel}
+        </p>
+        <p className="training-job__progress">
+          <span>{job.statusLine}</span>
+          <span>{job.timingLabel}</span>
+        </p>
+      </div>
+      <ProgressBar
+        label={job.progressPhaseLabel}
+        percent={job.progressPercent}
+        indeterminate={job.progressIndeterminate}
+      />
+      {job.syncNotice && <Notice>{job.syncNotice}</Notice>}
+      {job.errorNotice && <Notice tone="bad">{job.errorNotice}</Notice>}
+      {job.downloadCancelledNotice && <Notice>{job.downloadCancelledNotice}</Notice>}
+      <dl className="training-job__metrics">
+        {(
+          [
+            ['model.metric.steps', job.stepsLabel],
+            ['model.metric.loss', job.lossLabel],
+            ['model.metric.speed', job.speedLabel],
+          ] as const
+        ).map(([label, value]) => (
+          <div key={label}>
+            <dt>{t(label)}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      {(job.lossChartPoints.length > 0 || job.lossChartRunning) && <LossDisclosure job={job} />}
+      <Button variant="secondary" compact icon={<FileText aria-hidden />} onClick={onOpenLogs}>
+        {t('model.logs')}
+      </Button>
+    </PanelCard>
+  )
+}
+
+/** Opens by itself while the policy learns, and closes when that is over; the operator can differ in between. */
+function LossDisclosure({ job }: { job: TrainingCurrentJobViewModel }) {
+  const t = useT()
+  const running = job.lossChartRunning
+  const [choice, setChoice] = useState({ running, open: running })
+  const open = choice.running === running ? choice.open : running
+  return (
+    <div className="training-job__loss">
+      <button type="button" aria-expanded={open} onClick={() => setChoice({ running, open: !open })}>
+        <ChevronRight aria-hidden />
+        {t('model.loss.chart')}
+      </button>
+      {open && <TrainingLossChart points={job.lossChartPoints} totalSteps={job.lossChartTotalSteps} hideTitle />}
+    </div>
+  )
+}

@@ -1,0 +1,235 @@
+import { Info, Play } from 'lucide-react'
+import { type ReactNode, useId, useState } from 'react'
+import { Button, IconButton } from '../../shared/Button'
+import { CardHeader } from '../../shared/CardHeader'
+import { datasetDisplayName, datasetEpisodeCount, datasetRecordId } from '../../shared/dataset'
+import { useT } from '../../shared/i18n'
+import { ProductAccessGate } from '../../shared/layout'
+import { PanelCard } from '../../shared/PanelCard'
+import { ModelTrainingInfoModal } from './ModelTrainingInfoModal'
+import { TrainingPrice } from './TrainingPrice'
+import { computeHardwareTargetId, trainingHardwareAvailable, trainingHardwareLabel } from './trainingHardware'
+import { cloudTrainingModelPolicy, trainingPolicyDescription, trainingPolicyLabel } from './trainingPolicy'
+import type { TrainingForm } from './useTrainingForm'
+
+interface TrainingFormSectionProps {
+  form: TrainingForm
+  busy: boolean
+  onOpenCloudAuth: () => void
+  onPrepareGr00t: () => void
+}
+
+export function TrainingFormSection({ form, busy, onOpenCloudAuth, onPrepareGr00t }: TrainingFormSectionProps) {
+  const t = useT()
+  const [info, setInfo] = useState<'dataset' | 'policy' | null>(null)
+  const { locked, data } = form
+  const openDataset = () => {
+    window.location.hash = form.datasetId ? `#/data?dataset_id=${encodeURIComponent(form.datasetId)}` : '#/data'
+  }
+  return (
+    <PanelCard className="training-form">
+      <CardHeader title={t('model.config')}>
+        <button type="button" className="training-form__back" onClick={openDataset}>
+          {t('model.backToData')}
+        </button>
+      </CardHeader>
+      <Field label={t('model.hardware')} hint={<TrainingPrice form={form} />}>
+        {(id) => (
+          <select
+            id={id}
+            value={form.hardware ? form.hardwareId : ''}
+            disabled={locked || form.savingHardware}
+            onChange={(event) => form.changeHardware(event.currentTarget.value)}
+          >
+            <option value="" disabled>
+              {t('model.hardware.selectRequired')}
+            </option>
+            {form.hardwareOptions.map((hardware, index) => {
+              const target = computeHardwareTargetId(hardware)
+              return (
+                <option
+                  key={target || `hardware-row-${index}`}
+                  value={target}
+                  disabled={!target || !trainingHardwareAvailable(hardware)}
+                >
+                  {trainingHardwareLabel(hardware, t)}
+                </option>
+              )
+            })}
+          </select>
+        )}
+      </Field>
+      <ProductAccessGate
+        locked={form.signInRequired}
+        title={t('model.cloud.loginRequiredTitle')}
+        description={t('model.cloud.loginRequiredDescription')}
+        actionLabel={t('model.cloud.loginAction')}
+        onAction={onOpenCloudAuth}
+      >
+        <div className="training-form__fields">
+          <Field
+            label={t('model.dataset')}
+            hint={t('model.dataset.hint')}
+            info={{ label: t('model.dataset.card.title'), open: () => setInfo('dataset') }}
+          >
+            {(id) => (
+              <select
+                id={id}
+                value={form.dataset ? form.datasetId : ''}
+                disabled={locked}
+                onChange={(event) => form.setDatasetId(event.currentTarget.value)}
+              >
+                <option value="">{t('model.dataset')}</option>
+                {data.datasets.map((dataset, index) => (
+                  <option
+                    key={datasetRecordId(dataset, `dataset-row-${index}`)}
+                    value={datasetRecordId(dataset)}
+                    disabled={!datasetRecordId(dataset)}
+                  >
+                    {datasetDisplayName(dataset)} · {datasetEpisodeCount(dataset) ?? t('common.unknown')}
+                  </option>
+                ))}
+              </select>
+            )}
+          </Field>
+          <Field
+            label={t('model.policy')}
+            hint={trainingPolicyDescription(form.policy, form.cloudModel)}
+            info={{ label: t('model.policy.card.title'), open: () => setInfo('policy') }}
+          >
+            {(id) => (
+              <select
+                id={id}
+                value={form.policy}
+                disabled={locked || (form.mode === 'cloud' && form.cloudOutOfReach)}
+                onChange={(event) => form.changePolicy(event.currentTarget.value)}
+              >
+                {form.policyOptions.map((policy) => {
+                  const model = form.cloudModels.find((candidate) => cloudTrainingModelPolicy(candidate) === policy)
+                  return (
+                    <option key={policy} value={policy}>
+                      {trainingPolicyLabel(policy, model, t)}
+                    </option>
+                  )
+                })}
+              </select>
+            )}
+          </Field>
+          {form.policy === 'gr00t_n1_7' && (
+            <div className="training-form__gr00t">
+              <strong>{t('model.gr00t.prepareTitle')}</strong>
+              <small>{t('model.gr00t.prepareHint')}</small>
+              <Button variant="secondary" disabled={locked} onClick={onPrepareGr00t}>
+                {t('model.gr00t.openPrepare')}
+              </Button>
+            </div>
+          )}
+          <NumberField
+            label={t('model.trainSteps')}
+            hint={t('model.trainSteps.hint')}
+            draft={form.stepsDraft}
+            valid={form.trainSteps !== null}
+            disabled={locked}
+            onChange={form.setStepsDraft}
+          />
+          {form.mode === 'cloud' && form.advanced && (
+            <details>
+              <summary>{t('model.advancedParams')}</summary>
+              <NumberField
+                label={t('model.trainBatchSize')}
+                hint={t('model.trainBatchSize.hint')}
+                placeholder={t('model.trainBatchSize.default')}
+                draft={form.batchDraft}
+                valid={form.batchSizeValid}
+                disabled={locked}
+                onChange={form.setBatchDraft}
+              />
+            </details>
+          )}
+          {form.isDamaged ? (
+            <Button variant="danger" onClick={openDataset}>
+              {t('data.action.corrupted')}
+            </Button>
+          ) : (
+            <Button
+              variant="primary"
+              icon={<Play aria-hidden />}
+              busy={busy}
+              disabled={!form.canStart}
+              title={form.obstacle || undefined}
+              onClick={() => form.start()}
+            >
+              {t('model.start')}
+            </Button>
+          )}
+          {form.lacksCredits && <p className="model-field__error">{t('model.hardware.insufficientCredits')}</p>}
+          {form.cloudOutOfReach && <p className="model-field__error">{t('common.apiUnavailable')}</p>}
+        </div>
+      </ProductAccessGate>
+      {info && <ModelTrainingInfoModal subject={info} form={form} onClose={() => setInfo(null)} />}
+    </PanelCard>
+  )
+}
+
+interface FieldProps {
+  label: string
+  hint: ReactNode
+  info?: { label: string; open: () => void }
+  children: (id: string) => ReactNode
+}
+
+function Field({ label, hint, info, children }: FieldProps) {
+  const id = useId()
+  return (
+    <div className="model-field">
+      <div className="model-field__head">
+        <label className="field__label" htmlFor={id}>
+          {label}
+        </label>
+        {info && <IconButton icon={<Info aria-hidden />} label={info.label} onClick={info.open} />}
+      </div>
+      {children(id)}
+      {hint && <small>{hint}</small>}
+    </div>
+  )
+}
+
+interface NumberFieldProps {
+  label: string
+  hint: string
+  placeholder?: string
+  draft: string
+  valid: boolean
+  disabled: boolean
+  onChange: (draft: string) => void
+}
+
+function NumberField({ label, hint, placeholder, draft, valid, disabled, onChange }: NumberFieldProps) {
+  const t = useT()
+  const errorId = useId()
+  return (
+    <Field label={label} hint={hint}>
+      {(id) => (
+        <>
+          {/* Not of type "number": such a field hides what it cannot read, and a turn of the wheel changes it. */}
+          <input
+            id={id}
+            type="text"
+            inputMode="numeric"
+            value={draft}
+            placeholder={placeholder}
+            disabled={disabled}
+            aria-invalid={!valid}
+            aria-describedby={valid ? undefined : errorId}
+            onChange={(event) => onChange(event.currentTarget.value)}
+          />
+          {!valid && (
+            <p id={errorId} className="model-field__error">
+              {t('model.trainStepsPositive')}
+            </p>
+          )}
+        </>
+      )}
+    </Field>
+  )
+}

@@ -1,0 +1,109 @@
+import { useSyncExternalStore } from 'react'
+import { api, describeApiError } from '../../shared/api'
+import { t } from '../../shared/i18n'
+import { asRecord, firstPresent, num, type ProjectRecord, str } from '../../shared/project'
+import { pushErrorToast, pushToast } from '../../shared/toast'
+
+const POLL_MS = 500
+
+export interface ActiveModelArchiveExport {
+  /** The model's. */
+  id: string
+  /** Null until the backend has told. */
+  progress: ModelArchiveExportProgress | null
+  /** The package is whole and on its way to the operator's downloads. */
+  downloading: boolean
+}
+
+export interface ModelArchiveExportProgress {
+  percent: number
+  bytesDone: number
+  bytesTotal: number
+}
+
+// The backend packages one model at a time, and the work goes on while the operator is on other screens.
+let active: ActiveModelArchiveExport | null = null
+const listeners = new Set<() => void>()
+
+function publish(next: ActiveModelArchiveExport | null) {
+  active = next
+  for (const notify of [...listeners]) notify()
+}
+
+export const activeModelArchiveExport = () => active
+
+export function useActiveModelArchiveExport(): ActiveModelArchiveExport | null {
+  return useSyncExternalStore((notify) => {
+    listeners.add(notify)
+    return () => listeners.delete(notify)
+  }, activeModelArchiveExport)
+}
+
+export function exportProgressFromState(state: ProjectRecord): ModelArchiveExportProgress {
+  const bytesDone = num(state.bytes_done)
+  const bytesTotal = num(state.bytes_total)
+  const percent = bytesTotal > 0 ? Math.min(100, Math.round((100 * bytesDone) / bytesTotal)) : 0
+  return { percent, bytesDone, bytesTotal }
+}
+
+/** Follows the packaging of a model to its end, then saves the archive. Does nothing while another is followed. */
+export async function observeModelArchiveExport(id: string, progress: ModelArchiveExportProgress | null = null) {
+  if (active) return
+  publish({ id, progress, downloading: false })
+  try {
+    if (await isPackaged(id)) await download(id)
+  } catch (error) {
+    pushErrorToast(describeApiError(error), { key: `model:export-build:${id}` })
+  } finally {
+    publish(null)
+  }
+}
+
+async function isPackaged(id: string): Promise<boolean> {
+  for (;;) {
+    const state = asRecord(await api.getModelArchiveBuildProgress(id))
+    const progress = exportProgressFromState(state)
+    switch (state.status) {
+      case 'ready':
+        publish({ id, progress: { ...progress, percent: 100 }, downloading: true })
+        return true
+      case 'error':
+        throw new Error(str(state.error, t('model.archive.exportFailed')))
+      case 'cancelled':
+        pushToast(t('model.archive.exportCancelled'))
+        return false
+      case 'idle':
+        // The backend knows nothing of it any more, as after a restart.
+        return false
+      default:
+        publish({ id, progress, downloading: false })
+        await new Promise((resolve) => setTimeout(resolve, POLL_MS))
+    }
+  }
+}
+
+async function download(id: string) {
+  const address = str(firstPresent(asRecord(await api.exportModel(id)), 'download_url', 'downloadUrl'), '')
+  if (!address) throw new Error(t('model.archive.downloadMissing'))
+  await api.downloadUrl(address)
+  pushToast(t('model.archive.exported'))
+}
+
+/** Takes up the packaging that a page before this one has begun. */
+export async function resumeModelArchiveExport(isWanted: () => boolean) {
+  if (active) return
+  try {
+    const state = asRecord(await api.getActiveModelArchiveBuild())
+    const id = str(state.model_id, '')
+    if (id && state.status === 'packaging' && isWanted())
+      void observeModelArchiveExport(id, exportProgressFromState(state))
+  } catch {
+    // Nothing is known to go on; the backend itself refuses a second packaging.
+  }
+}
+
+export function formatGigaBytes(bytes: number): string {
+  const size = bytes / 1024 ** 3
+  if (!Number.isFinite(size) || size <= 0) return '0 GB'
+  return `${size.toFixed(size >= 10 ? 0 : 1)} GB`
+}

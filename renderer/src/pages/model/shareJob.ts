@@ -1,0 +1,43 @@
+import type { Translator } from '../../shared/i18n'
+import { firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { jobStatus } from './trainingJob'
+
+const HUB_HOSTS = ['huggingface.co', 'hf.co']
+
+export const shareJobId = (job: ProjectRecord) => str(firstPresent(job, 'share_job_id', 'shareJobId', 'id'), '')
+
+export const shareJobIsActive = (job: ProjectRecord) =>
+  shareJobId(job) !== '' && ['queued', 'uploading'].includes(jobStatus(job))
+
+export const shareJobSucceeded = (job: ProjectRecord) =>
+  ['succeeded', 'success', 'ready', 'completed'].includes(jobStatus(job))
+
+export const shareJobCancellationRequested = (job: ProjectRecord) =>
+  Boolean(firstPresent(job, 'cancellation_requested', 'cancellationRequested'))
+
+export function shareJobDisplayStatus(job: ProjectRecord, t: Translator): string {
+  const isCancelling = shareJobIsActive(job) && shareJobCancellationRequested(job)
+  return isCancelling ? t('model.manage.shareCancelling') : str(job.status)
+}
+
+/** Where the model went; empty for an address that isn't the hub's. */
+export function hfRepoUrl(job: ProjectRecord): string {
+  const address = str(firstPresent(job, 'hf_repo_url', 'hfRepoUrl'), '')
+  const url = URL.canParse(address) ? new URL(address) : null
+  return url?.protocol === 'https:' && HUB_HOSTS.includes(url.host) ? address : ''
+}
+
+export const shareEnvironmentNamespace = (session: ProjectRecord | null) => str(session?.namespace, '')
+
+export const shareEnvironmentReady = (session: ProjectRecord | null) =>
+  Boolean(session?.connected) && shareEnvironmentNamespace(session) !== ''
+
+/** A name as the hub takes it. */
+export function huggingFaceRepoName(name: string, fallback = 'model'): string {
+  const repository = name
+    .toLowerCase()
+    .replace(/[^a-z0-9._-]+/g, '-')
+    .replace(/^[.-]+|[.-]+$/g, '')
+    .replace(/-{2,}/g, '-')
+  return repository || fallback
+}

@@ -1,0 +1,93 @@
+import { describeTaskError } from '../../shared/api'
+import { cloudTrainLocalPullState } from '../../shared/cloudTrainPullState'
+import type { Translator } from '../../shared/i18n'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { modelArchiveFileSize, modelPolicyType } from './modelRecord'
+import {
+  isTrainJobSucceeded,
+  jobLossSeries,
+  jobStatus,
+  jobTotalSteps,
+  percent,
+  type TrainingMode,
+  toNumber,
+  trainingJobProgressIsIndeterminate,
+  trainingJobProgressPhase,
+  trainingJobSelectedGpuType,
+  trainingJobStatusLabel,
+  trainingJobUiStatus,
+  trainingMetrics,
+  trainingStatusTone,
+  trainingStepPair,
+  trainingStepsRemaining,
+} from './trainingJob'
+import { trainingJobErrorMessage } from './trainingJobError'
+
+export type TrainingCurrentJobViewModel = ReturnType<typeof buildTrainingCurrentJobViewModel>
+
+/** What the card says of a job. The metrics are the most advanced that any answer brought. */
+export function buildTrainingCurrentJobViewModel(
+  job: ProjectRecord,
+  mode: TrainingMode,
+  lossMetrics: ProjectRecord,
+  t: Translator,
+) {
+  const metrics = trainingMetrics(job)
+  const status = trainingJobUiStatus(job, mode)
+  const message = progressMessage(job, t)
+  const done = percent(job)
+  const indeterminate = trainingJobProgressIsIndeterminate(job, mode)
+  const loss = toNumber(firstPresent(lossMetrics, 'last_loss', 'lastLoss'))
+  const statusLabel = trainingJobStatusLabel(job, mode, t)
+  const syncError = asRecord(firstPresent(job, 'upstream_sync_error', 'upstreamSyncError'))
+  const syncText = Object.keys(syncError).length > 0 ? describeTaskError(syncError) : ''
+  const modelId = str(firstPresent(job, 'model_id', 'modelId'), '')
+  const isRunnable =
+    firstPresent(job, 'model_registered', 'modelRegistered') === true && isTrainJobSucceeded(jobStatus(job))
+  return {
+    statusLabel,
+    statusTone: trainingStatusTone(status),
+    statusLine: [
+      modelPolicyType(job, t('common.unknown')).toUpperCase(),
+      mode === 'cloud' && trainingJobSelectedGpuType(job),
+      message,
+    ]
+      .filter(Boolean)
+      .join(' · '),
+    progressPhaseLabel: t(`model.training.phase.${trainingJobProgressPhase(job, mode)}`),
+    progressValueLabel: indeterminate ? t('model.training.inProgress') : done === null ? '—' : `${done}%`,
+    progressIndeterminate: indeterminate,
+    progressPercent: done,
+    timingLabel: timingText(job, metrics, t),
+    syncNotice: syncText && t('model.training.syncWarning', { error: syncText }),
+    errorNotice: trainingJobErrorMessage(job),
+    downloadCancelledNotice:
+      cloudTrainLocalPullState(job, mode) === 'cancelled' ? message || t('model.cloud.downloadCancelled') : '',
+    stepsLabel: trainingStepPair(job),
+    lossLabel: Number.isFinite(loss) ? loss.toFixed(4) : '—',
+    speedLabel: str(firstPresent(metrics, 'rate_display', 'rateDisplay')),
+    lossChartPoints: jobLossSeries(job),
+    lossChartTotalSteps: jobTotalSteps(job),
+    lossChartRunning: status === 'training',
+    canRedownload: status === 'download_failed' || status === 'awaiting_download',
+    runHref: isRunnable && modelId ? `#/run?model_id=${encodeURIComponent(modelId)}` : '',
+  }
+}
+
+function timingText(job: ProjectRecord, metrics: ProjectRecord, t: Translator): string {
+  const eta = str(firstPresent(metrics, 'eta_display', 'etaDisplay'), '')
+  if (eta) return t('model.current.eta', { eta })
+  const left = trainingStepsRemaining(job)
+  if (left !== null) return t('model.stepsLeft', { count: left })
+  const total = jobTotalSteps(job)
+  return total === null ? t('model.current.stepsUnknown') : t('model.current.awaitingSteps', { count: total })
+}
+
+/** The backend's own words, as far as they have a translation. */
+function progressMessage(job: ProjectRecord, t: Translator): string {
+  const message = str(firstPresent(job, 'progress_message', 'progressMessage'), '')
+  if (message === 'Local training completed') return t('model.training.localCompleted')
+  if (message === 'GR00T training completed') return t('model.training.gr00tCompleted')
+  const resumedAt = /^Download resumed at (\d+) bytes\.$/.exec(message)?.[1]
+  return resumedAt ? t('model.cloud.downloadResumed', { size: modelArchiveFileSize(Number(resumedAt)) }) : message
+}

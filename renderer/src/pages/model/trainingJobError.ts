@@ -1,0 +1,36 @@
+import { describeTaskError, describeTaskErrorNotice } from '../../shared/api'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { pushErrorToast } from '../../shared/toast'
+import { jobId } from './trainingJob'
+
+const ERROR_KEYS = ['error', 'error_detail', 'errorDetail', 'task_error', 'taskError']
+
+function hasError(record: ProjectRecord): boolean {
+  const status = str(firstPresent(record, 'status', 'state'), '').toLowerCase()
+  if (['failed', 'error', 'download_failed'].includes(status)) return true
+  return ERROR_KEYS.some((key) => {
+    const value = record[key]
+    return typeof value === 'string' ? value.trim() !== '' : Object.keys(asRecord(value)).length > 0
+  })
+}
+
+/** What went wrong with the job, or else with the way of its result to this computer. */
+function errorPayload(job: ProjectRecord): ProjectRecord {
+  const pull = asRecord(firstPresent(asRecord(job.metadata), 'local_model_pull', 'localModelPull'))
+  return !hasError(job) && hasError(pull) ? pull : job
+}
+
+export function trainingJobErrorMessage(job: ProjectRecord): string {
+  const payload = errorPayload(job)
+  const own =
+    payload === job
+      ? describeTaskError(job, str(firstPresent(job, 'message', 'error_message', 'errorMessage'), ''))
+      : ''
+  if (own || !hasError(payload)) return own
+  return describeTaskError(payload, str(firstPresent(payload, 'error_message', 'errorMessage'), ''))
+}
+
+export function showTrainingFailure(job: ProjectRecord): void {
+  const notice = describeTaskErrorNotice(errorPayload(job), trainingJobErrorMessage(job))
+  if (notice?.message) pushErrorToast(notice, { key: `training-failed-${jobId(job)}` })
+}

@@ -1,0 +1,41 @@
+import type { Translator } from '../../shared/i18n'
+import { firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { modelDatasetLabel, modelDisplayName } from './modelRecord'
+import {
+  jobLossSeries,
+  jobTotalSteps,
+  type TrainingJobTarget,
+  trainingJobStatusLabel,
+  trainingLossMetricsFromEvidence,
+} from './trainingJob'
+import { trainingJobErrorMessage } from './trainingJobError'
+
+export type TrainingLogModalViewModel = ReturnType<typeof trainingLogModalViewModel>
+
+export interface TrainingEvidence {
+  detail: ProjectRecord | null
+  /** Why the detail could not be read. */
+  detailError: string
+  logs: ProjectRecord | null
+  logsError: string
+}
+
+export function trainingLogModalViewModel(
+  { mode, id }: TrainingJobTarget,
+  job: ProjectRecord | null,
+  evidence: TrainingEvidence | null,
+  t: Translator,
+) {
+  const errorMessage = job ? trainingJobErrorMessage(job) : ''
+  const series = jobLossSeries({ training_metrics: trainingLossMetricsFromEvidence(job, evidence?.logs) })
+  const name = job && modelDisplayName(job, modelDatasetLabel(job, [], id))
+  return {
+    hint: job ? `${name} · ${trainingJobStatusLabel(job, mode, t)}` : id,
+    lossPoints: series,
+    totalSteps: job && jobTotalSteps(job),
+    unavailableMessage: evidence?.detailError ?? '',
+    errorMessage,
+    logText: str(firstPresent(evidence?.logs ?? {}, 'content'), ''),
+    logFallback: evidence?.logsError || errorMessage || t('model.logs.waiting'),
+  }
+}

@@ -1,0 +1,40 @@
+import type { Translator } from '../../shared/i18n'
+import type { ProjectRecord } from '../../shared/project'
+import { trainingHardwareAvailable, trainingHardwareGpuType } from './trainingHardware'
+import type { TrainingMode } from './trainingJob'
+
+export interface TrainingStartSituation {
+  mode: TrainingMode
+  jobActive: boolean
+  jobsUnavailable: boolean
+  catalogUnavailable: boolean
+  datasetId: string
+  trainSteps: number | null
+  batchSizeValid: boolean
+  hardware: ProjectRecord | null
+  sessionReady: boolean
+  authenticated: boolean
+}
+
+/** Why a training cannot begin now; empty when nothing stands in its way but the operator's word on its price. */
+export function trainingStartObstacle(situation: TrainingStartSituation, t: Translator): string {
+  const { mode, hardware } = situation
+  const isCloud = mode === 'cloud'
+  if (situation.jobActive) return t('model.activeConflict')
+  if (situation.jobsUnavailable || (isCloud && situation.catalogUnavailable)) return t('common.apiUnavailable')
+  if (!situation.datasetId) return t('model.dataset')
+  if (situation.trainSteps === null || !situation.batchSizeValid) return t('model.trainStepsPositive')
+  if (!hardware || !trainingHardwareAvailable(hardware)) {
+    return t(isCloud ? 'model.hardware.selectRequired' : 'model.hardware.unavailable')
+  }
+  if (!isCloud) return ''
+  if (!trainingHardwareGpuType(hardware)) return t('model.hardware.selectRequired')
+  if (!situation.sessionReady) return t('common.apiUnavailable')
+  return situation.authenticated ? '' : t('model.cloud.loginRequired')
+}
+
+/** Null for anything but a whole number above 0 in plain digits. */
+export function positiveIntegerDraft(draft: string): number | null {
+  const number = /^\d+$/.test(draft.trim()) ? Number(draft) : 0
+  return Number.isSafeInteger(number) && number > 0 ? number : null
+}

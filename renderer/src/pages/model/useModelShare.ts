@@ -1,0 +1,145 @@
+import { useRef, useState } from 'react'
+import { ApiError, api, describeTaskError, describeTaskErrorNotice } from '../../shared/api'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useT } from '../../shared/i18n'
+import { asRecord, type ProjectRecord } from '../../shared/project'
+import { pushErrorToast, pushToast } from '../../shared/toast'
+import { modelDisplayName, modelRecordId } from './modelRecord'
+import { huggingFaceRepoName, shareEnvironmentReady, shareJobId, shareJobIsActive } from './shareJob'
+import { jobStatus } from './trainingJob'
+import { useObservedWork } from './useObservedWork'
+
+interface ModelShareOptions {
+  action: AsyncAction
+  models: readonly ProjectRecord[]
+  refreshModelsSilently: () => Promise<unknown>
+}
+
+const shareOf = (model: ProjectRecord) => asRecord(model.share)
+
+/** Brings a model to the hub, and follows its upload also while no dialog is open. */
+export function useModelShare({ action, models, refreshModelsSilently }: ModelShareOptions) {
+  const t = useT()
+  const [model, setModel] = useState<ProjectRecord | null>(null)
+  const [repoName, setRepoName] = useState('')
+  const [isPrivate, setPrivate] = useState(true)
+  const [updateExisting, setUpdateExisting] = useState(false)
+  const [session, setSession] = useState<ProjectRecord | null>(null)
+  const [connecting, setConnecting] = useState(false)
+  /** The upload that the backend last told of by itself; newer than what the list says. */
+  const [latest, setLatest] = useState<{ modelId: string; job: ProjectRecord } | null>(null)
+  /** Uploads begun on this screen: only their failures are news. */
+  const startedHere = useRef(new Set<string>())
+
+  const latestId = latest ? shareJobId(latest.job) : ''
+  const running = models.find((listed) => shareJobIsActive(shareOf(listed)) && shareJobId(shareOf(listed)) !== latestId)
+  const watched =
+    latest && shareJobIsActive(latest.job)
+      ? latest
+      : running && { modelId: modelRecordId(running), job: shareOf(running) }
+
+  const work = useObservedWork({
+    watchedId: watched ? shareJobId(watched.job) : '',
+    read: async (id) => asRecord(await api.getModelShareJob(id)),
+    onSeen: (job) => watched && take(watched.modelId, job),
+  })
+
+  function take(modelId: string, job: ProjectRecord) {
+    setLatest({ modelId, job })
+    if (!shareJobIsActive(job) && startedHere.current.delete(shareJobId(job)) && jobStatus(job) === 'failed') {
+      const notice = describeTaskErrorNotice(job, describeTaskError(job, t('model.manage.shareError')))
+      if (notice) pushErrorToast(notice, { key: `model:share:${shareJobId(job)}` })
+    }
+    void refreshModelsSilently()
+  }
+
+  const modelId = modelRecordId(model)
+  const listedModel = models.find((listed) => modelRecordId(listed) === modelId) ?? model
+  const listedJob = listedModel && shareJobId(shareOf(listedModel)) ? shareOf(listedModel) : null
+  const job = latest?.modelId === modelId ? latest.job : listedJob
+
+  function open(next: ProjectRecord) {
+    work.invalidate()
+    setModel(next)
+    setRepoName(huggingFaceRepoName(modelDisplayName(next)))
+    setPrivate(true)
+    setUpdateExisting(false)
+    void action.run(async () => setSession(asRecord(await api.getHuggingFaceSession())))
+  }
+
+  async function submit() {
+    const repo_name = repoName.trim()
+    if (!modelId || action.busy || (job && shareJobIsActive(job))) return
+    if (!repo_name || repo_name.includes('/')) {
+      pushToast(t(repo_name ? 'model.manage.repoNameOnly' : 'model.manage.repoRequired'), 'warning')
+      return
+    }
+    if (!shareEnvironmentReady(session)) {
+      setConnecting(true)
+      return
+    }
+    const request = { target: 'huggingface', repo_name, private: isPrivate, update_existing: updateExisting }
+    let exists = false
+    let overtaken = false
+    await action.run(async () => {
+      const outcome = await work.request(() =>
+        api.shareModel(modelId, request).catch((error) => {
+          exists =
+            error instanceof ApiError &&
+            ['model.share.repo_exists', 'huggingface.repo.exists'].includes(error.errorName)
+          if (exists) return null
+          throw error
+        }),
+      )
+      overtaken = outcome === null
+      if (!outcome || exists) return
+      if (!outcome.ok) throw new Error(outcome.message)
+      const started = asRecord(outcome.value)
+      startedHere.current.add(shareJobId(started))
+      take(modelId, started)
+      pushToast(t('model.manage.shareQueued'))
+    })
+    if (overtaken) void refreshModelsSilently()
+    else setUpdateExisting(exists)
+  }
+
+  async function cancelUpload() {
+    if (!job || action.busy) return
+    await action.run(async () => {
+      const outcome = await work.request(() => api.cancelModelShareJob(shareJobId(job)))
+      if (outcome && !outcome.ok) throw new Error(outcome.message)
+      if (outcome) take(modelId, asRecord(outcome.value))
+    }, t('model.manage.shareCancelled'))
+  }
+
+  return {
+    model,
+    job,
+    observationError: job && watched?.modelId === modelId ? work.error : '',
+    repoName,
+    setRepoName,
+    isPrivate,
+    setPrivate,
+    updateExisting,
+    session,
+    connecting,
+    open,
+    close() {
+      work.invalidate()
+      action.setError('')
+      action.setMessage('')
+      setModel(null)
+    },
+    submit,
+    cancelUpload,
+    connect: () => setConnecting(true),
+    cancelConnection: () => setConnecting(false),
+    connected(next: unknown) {
+      setSession(asRecord(next))
+      setConnecting(false)
+      pushToast(t('settings.hf.connected'))
+    },
+  }
+}
+
+export type ModelShare = ReturnType<typeof useModelShare>

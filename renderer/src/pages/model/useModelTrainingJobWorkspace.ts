@@ -1,0 +1,235 @@
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/analytics'
+import { api, describeApiError } from '../../shared/api'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
+import { useT } from '../../shared/i18n'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { pushToast } from '../../shared/toast'
+import { modelPolicyType, modelsNewestFirst } from './modelRecord'
+import {
+  isObservedTrainingJob,
+  jobId,
+  type TrainingJobTarget,
+  type TrainingMode,
+  trainingJobTargetKey,
+  trainingJobUiStatus,
+} from './trainingJob'
+import { showTrainingFailure } from './trainingJobError'
+import type { TrainingEvidence } from './trainingLogModalViewModel'
+import { OBSERVATION_INTERVAL_MS } from './useObservedWork'
+
+const OPERATIONS = {
+  local: {
+    read: api.getLocalTrainJob,
+    readLogs: api.getLocalTrainJobLogs,
+    stop: api.stopLocalTrainJob,
+    delete: api.deleteLocalTrainJob,
+  },
+  cloud: {
+    read: api.getCloudTrainJob,
+    readLogs: api.getCloudTrainJobLogs,
+    stop: api.stopCloudTrainJob,
+    delete: api.deleteCloudTrainJob,
+  },
+}
+
+/** What the form held when it started a job; stands in for what the job's record leaves out. */
+export interface TrainingStartContext {
+  datasetId: string
+  policyType: string
+  hardwareId: string
+}
+
+interface ModelTrainingJobWorkspaceProps {
+  action: AsyncAction
+  localJobs: readonly ProjectRecord[]
+  cloudJobs: readonly ProjectRecord[]
+  /** A list could not be read the last time. */
+  incomplete: boolean
+  reloadTrainingJobsSilently: () => Promise<unknown>
+}
+
+/** Follows the training that is at work, and lets the operator look at former ones. */
+export function useModelTrainingJobWorkspace({
+  action,
+  localJobs,
+  cloudJobs,
+  incomplete,
+  reloadTrainingJobsSilently,
+}: ModelTrainingJobWorkspaceProps) {
+  const t = useT()
+  const [selected, setSelected] = useState<TrainingJobTarget | null>(null)
+  const [evidence, setEvidence] = useState<(TrainingEvidence & { key: string }) | null>(null)
+  const [logsOpen, setLogsOpen] = useState(false)
+  const [confirmation, setConfirmation] = useState<{ action: 'stop' | 'delete'; target: TrainingJobTarget } | null>(
+    null,
+  )
+  const startedHere = useRef(new Map<string, TrainingStartContext>())
+  const lastObserved = useRef<TrainingJobTarget | null>(null)
+  const reading = useRef(0)
+
+  const jobsOf = (mode: TrainingMode) => (mode === 'cloud' ? cloudJobs : localJobs)
+  const findJob = ({ mode, id }: TrainingJobTarget) => jobsOf(mode).find((job) => id && jobId(job) === id) ?? null
+
+  const observedMode: TrainingMode = localJobs.some((job) => isObservedTrainingJob(job, 'local')) ? 'local' : 'cloud'
+  const observedJob = jobsOf(observedMode).find((job) => isObservedTrainingJob(job, observedMode)) ?? null
+  const observed: TrainingJobTarget | null = observedJob && { mode: observedMode, id: jobId(observedJob) }
+  const observedKey = trainingJobTargetKey(observed)
+  const target = observed ?? selected
+  const targetKey = trainingJobTargetKey(target)
+  const newestCloudId = jobId(modelsNewestFirst(cloudJobs)[0])
+  const isNewest = target !== null && (target.mode === 'local' || target.id === newestCloudId)
+
+  const listed = observedJob ?? (target && findJob(target))
+  const shownEvidence = evidence?.key === targetKey ? evidence : null
+  const detail = shownEvidence?.detail
+  // Once the list knows of the end, a detail that was read before it counts no more.
+  const isOutdated = target && detail && listed && !observed && isObservedTrainingJob(detail, target.mode)
+  const job = detail && !isOutdated ? detail : listed
+
+  async function readEvidence() {
+    const turn = ++reading.current
+    // The cloud keeps details and logs of the latest job only; the list tells the rest.
+    if (!target?.id || !(observed || isNewest)) return
+    const { read, readLogs } = OPERATIONS[target.mode]
+    const [seen, logs] = await Promise.allSettled([read(target.id), readLogs(target.id)])
+    if (turn !== reading.current) return
+    const recordOf = (result: PromiseSettledResult<unknown>) =>
+      result.status === 'fulfilled' ? asRecord(result.value) : null
+    const errorOf = (result: PromiseSettledResult<unknown>) =>
+      result.status === 'rejected' ? describeApiError(result.reason) : ''
+    setEvidence({
+      key: trainingJobTargetKey(target),
+      detail: recordOf(seen),
+      detailError: errorOf(seen),
+      logs: recordOf(logs),
+      logsError: errorOf(logs),
+    })
+  }
+
+  const latestRead = useRef(readEvidence)
+  useEffect(() => {
+    latestRead.current = readEvidence
+  })
+  const observeEvidence = useCallback(() => latestRead.current(), [])
+  useSilentObservation(observed !== null && observed.id !== '', OBSERVATION_INTERVAL_MS, observeEvidence)
+  useSilentObservation(observed !== null || incomplete, OBSERVATION_INTERVAL_MS, reloadTrainingJobsSilently)
+
+  const followObserved = useEffectEvent(() => {
+    if (observed) {
+      lastObserved.current = observed
+      if (observed.id) setSelected(observed)
+    } else if (lastObserved.current) {
+      announceEnd(lastObserved.current)
+      lastObserved.current = null
+    }
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another observed job, or none, is the event.
+  useEffect(() => followObserved(), [observedKey])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read for another job, and once more when its work is over.
+  useEffect(() => void observeEvidence(), [observeEvidence, targetKey, observedKey])
+
+  function announceEnd(ended: TrainingJobTarget) {
+    const record = findJob(ended)
+    if (!record) return
+    const { mode, id } = ended
+    const status = trainingJobUiStatus(record, mode)
+    const context = startedHere.current.get(trainingJobTargetKey(ended))
+    startedHere.current.delete(trainingJobTargetKey(ended))
+    if (status === 'succeeded')
+      pushToast(t('model.alert.trainingCompleted'), 'success', { key: `training-completed-${id}` })
+    if (!context) return
+    if (['failed', 'download_failed', 'expired'].includes(status)) showTrainingFailure(record)
+    const subject = {
+      training_job_id: id,
+      training_mode: mode,
+      dataset_id: str(firstPresent(record, 'dataset_id', 'datasetId'), context.datasetId),
+      policy_type: modelPolicyType(record, context.policyType),
+      hardware_id: str(firstPresent(record, 'hardware_id', 'hardwareId'), context.hardwareId),
+    }
+    if (status === 'succeeded') trackAnalyticsEvent('training_success', { ...subject, success: true })
+    if (status === 'failed') {
+      trackAnalyticsEvent('training_fail', { ...subject, success: false, ...analyticsErrorParams(record) })
+    }
+  }
+
+  /** Takes over a job that the form has just started. */
+  function registerStartedJob(started: ProjectRecord, mode: TrainingMode, context: TrainingStartContext) {
+    const id = jobId(started)
+    if (!id) return
+    setSelected({ mode, id })
+    if (!['failed', 'download_failed', 'expired'].includes(trainingJobUiStatus(started, mode))) {
+      startedHere.current.set(trainingJobTargetKey({ mode, id }), context)
+      return
+    }
+    showTrainingFailure(started)
+    trackAnalyticsEvent('training_fail', {
+      training_job_id: id,
+      training_mode: mode,
+      dataset_id: context.datasetId,
+      policy_type: context.policyType,
+      hardware_id: context.hardwareId,
+      success: false,
+      ...analyticsErrorParams(started),
+    })
+  }
+
+  function select(next: TrainingJobTarget) {
+    setLogsOpen(false)
+    if (trainingJobTargetKey(next) === trainingJobTargetKey(selected)) void readEvidence()
+    else setSelected({ mode: next.mode, id: next.id })
+  }
+
+  async function refresh() {
+    if (!target || !job || action.busy) return
+    const status = trainingJobUiStatus(job, target.mode)
+    const downloadsAgain =
+      target.mode === 'cloud' && isNewest && ['download_failed', 'awaiting_download'].includes(status)
+    const done = await action.run(async () => {
+      if (downloadsAgain) await api.pullCloudTrainJob(target.id)
+      await reloadTrainingJobsSilently()
+      await readEvidence()
+    })
+    if (done && downloadsAgain) pushToast(t('model.training.redownloadStarted'))
+  }
+
+  async function confirm() {
+    if (!confirmation || action.busy) return
+    const { mode, id } = confirmation.target
+    const isStop = confirmation.action === 'stop'
+    const done = await action.run(
+      () => OPERATIONS[mode][confirmation.action](id),
+      t(isStop ? 'model.confirm.stopSent' : 'model.confirm.deleted'),
+    )
+    if (!done) return
+    if (!isStop) setLogsOpen(false)
+    setConfirmation(null)
+    void reloadTrainingJobsSilently()
+  }
+
+  const isObserved = observed !== null && job !== null && isObservedTrainingJob(job, observed.mode)
+  return {
+    observed,
+    observedJob,
+    selected,
+    target,
+    job,
+    evidence: shownEvidence,
+    canRefresh: isNewest,
+    /** A download that was stopped would only be taken up again by the backend. */
+    canStop: isObserved && observed.id !== '' && trainingJobUiStatus(job, observed.mode) !== 'downloading',
+    logsOpen,
+    setLogsOpen,
+    confirmation,
+    askToStop: () => observed && setConfirmation({ action: 'stop', target: observed }),
+    askToDelete: ({ mode, id }: TrainingJobTarget) => setConfirmation({ action: 'delete', target: { mode, id } }),
+    closeConfirmation: () => setConfirmation(null),
+    confirm,
+    select,
+    refresh,
+    registerStartedJob,
+  }
+}
+
+export type ModelTrainingJobWorkspace = ReturnType<typeof useModelTrainingJobWorkspace>

@@ -1,0 +1,289 @@
+import { useState } from 'react'
+import { useCloudAccount } from '../../app/CloudAccountContext'
+import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/analytics'
+import { ApiError, api } from '../../shared/api'
+import { datasetCanRepair, datasetRecordId, datasetRobotType } from '../../shared/dataset'
+import { useAdvancedSettingsVisible } from '../../shared/hooks/useAdvancedSettingsVisible'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useResource } from '../../shared/hooks/useResource'
+import { useT } from '../../shared/i18n'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { pushToast } from '../../shared/toast'
+import { hasResourceWarning, type ResourceWarning } from '../../shared/tolerant'
+import { modelPolicyType } from './modelRecord'
+import {
+  computeHardwareTargetId,
+  isLocalComputeHardware,
+  trainingHardwareGpuType,
+  trainingHardwareIdForJobGpu,
+  trainingHardwareOptions,
+  trainingJobHardwareOption,
+  trainingStartPayload,
+} from './trainingHardware'
+import { jobTotalSteps, type TrainingMode, trainingJobSelectedGpuType } from './trainingJob'
+import {
+  cloudTrainingModelPolicy,
+  composeTrainingPolicy,
+  filterCloudModelsForRobotType,
+  trainingPolicyCatalogKey,
+} from './trainingPolicy'
+import { trainingBillingPrecheckBudgetStatus } from './trainingQuote'
+import { positiveIntegerDraft, trainingStartObstacle } from './trainingStartObstacle'
+import type { ModelTrainingJobWorkspace } from './useModelTrainingJobWorkspace'
+import { useTrainingQuote } from './useTrainingQuote'
+
+export interface TrainingPageData {
+  /** Newest first. */
+  datasets: readonly ProjectRecord[]
+  computeHardware: readonly ProjectRecord[]
+  cloudModels: readonly ProjectRecord[]
+  setup: ProjectRecord
+  warnings: readonly ResourceWarning[]
+}
+
+interface TrainingFormOptions {
+  data: TrainingPageData
+  jobs: ModelTrainingJobWorkspace
+  jobsLoading: boolean
+  jobWarnings: readonly ResourceWarning[]
+  action: AsyncAction
+  reloadTrainingJobsSilently: () => Promise<unknown>
+}
+
+export function useTrainingForm(options: TrainingFormOptions) {
+  const { data, jobs, jobsLoading, jobWarnings, action, reloadTrainingJobsSilently } = options
+  const t = useT()
+  const { authenticated, sessionStatus, accountRevision } = useCloudAccount()
+  const advanced = useAdvancedSettingsVisible()
+  const [datasetId, setDatasetId] = useState('')
+  const [policyType, setPolicyType] = useState('act')
+  const [stepsDraft, setStepsDraft] = useState('10000')
+  const [batchDraft, setBatchDraft] = useState('')
+  const [hardwareId, setHardwareId] = useState('')
+  const [savingHardware, setSavingHardware] = useState(false)
+  const [confirming, setConfirming] = useState(false)
+
+  const sessionReady = sessionStatus === 'ready'
+  const cloudEnabled = sessionReady && authenticated
+  const gpus = useResource(
+    async () => (cloudEnabled ? await api.getCloudTrainingGpuOptions('lerobot', policyType) : []),
+    [cloudEnabled, accountRevision, policyType],
+  )
+  const flavors = gpus.status === 'ready' && Array.isArray(gpus.data) ? gpus.data.map(asRecord) : []
+  const offered = trainingHardwareOptions(data.computeHardware, flavors, policyType)
+
+  // While a training is at work the form shows what it was started with.
+  const { observed, observedJob } = jobs
+  const jobGpu = observed?.mode === 'cloud' ? trainingJobSelectedGpuType(observedJob) : ''
+  const jobHardware = jobGpu && !trainingHardwareIdForJobGpu(offered, jobGpu) ? [trainingJobHardwareOption(jobGpu)] : []
+  const hardwareOptions = [...offered, ...jobHardware]
+  const jobHardwareId =
+    observed?.mode === 'local'
+      ? computeHardwareTargetId(offered.find(isLocalComputeHardware)) || 'local'
+      : jobGpu && trainingHardwareIdForJobGpu(hardwareOptions, jobGpu)
+  const jobValues = observedJob && {
+    datasetId: str(firstPresent(observedJob, 'dataset_id', 'datasetId'), ''),
+    policyType: modelPolicyType(observedJob, '').toLowerCase(),
+    steps: jobTotalSteps(observedJob),
+    hardwareId: jobHardwareId,
+  }
+  const jobValuesKey = JSON.stringify(jobValues)
+  const [takenKey, setTakenKey] = useState('null')
+  if (jobValuesKey !== takenKey) {
+    setTakenKey(jobValuesKey)
+    if (jobValues?.datasetId) setDatasetId(jobValues.datasetId)
+    if (jobValues?.policyType) setPolicyType(jobValues.policyType)
+    if (jobValues?.steps) setStepsDraft(String(jobValues.steps))
+    if (jobValues?.hardwareId) setHardwareId(jobValues.hardwareId)
+  }
+
+  const isKnownHere = data.computeHardware.some((row) => computeHardwareTargetId(row) === hardwareId)
+  const hardware = hardwareOptions.find((row) => hardwareId && computeHardwareTargetId(row) === hardwareId) ?? null
+  if (!observed && hardwareId && !hardware && flavors.length > 0 && !isKnownHere) setHardwareId('')
+
+  if (!observed && !datasetId && data.datasets.length > 0) {
+    const wanted = data.datasets.find((dataset) => datasetRecordId(dataset) === datasetIdFromHash())
+    const first = datasetRecordId(wanted ?? data.datasets.find((dataset) => datasetRecordId(dataset)))
+    if (first) setDatasetId(first)
+  }
+
+  const dataset = data.datasets.find((candidate) => datasetId && datasetRecordId(candidate) === datasetId) ?? null
+  const mode: TrainingMode = isLocalComputeHardware(hardware) ? 'local' : 'cloud'
+  const robotType = datasetRobotType(dataset) || data.setup.robot_type
+  const cloudModels = filterCloudModelsForRobotType(data.cloudModels, robotType, advanced)
+  const composed = composeTrainingPolicy(policyType, mode, cloudModels, advanced)
+  const policy = observed ? policyType : composed.policy
+  const cloudModel =
+    mode === 'cloud' ? cloudModels.find((model) => cloudTrainingModelPolicy(model) === policy) : undefined
+
+  // Another policy, or another catalog, brings its own usual number of steps.
+  const catalogKey = observed || mode === 'local' ? mode : `${trainingPolicyCatalogKey(cloudModels)} ${composed.policy}`
+  const [knownCatalogKey, setKnownCatalogKey] = useState('')
+  if (catalogKey !== knownCatalogKey) {
+    setKnownCatalogKey(catalogKey)
+    if (!observed && mode === 'cloud') {
+      setPolicyType(composed.policy)
+      if (composed.defaultTrainSteps) setStepsDraft(String(composed.defaultTrainSteps))
+    }
+  }
+
+  const trainSteps = positiveIntegerDraft(stepsDraft)
+  const batchSize = positiveIntegerDraft(batchDraft)
+  const batchSizeValid = batchDraft.trim() === '' || batchSize !== null
+  const price = useTrainingQuote({
+    enabled: cloudEnabled,
+    gpuType: observed ? '' : trainingHardwareGpuType(hardware),
+    trainSteps,
+    policy,
+    moneyKey: `${accountRevision} ${observed?.mode} ${observed?.id}`,
+  })
+  const lacksCredits = mode === 'cloud' && trainingBillingPrecheckBudgetStatus(price.quote) === 'insufficient'
+  const catalogUnavailable =
+    hasResourceWarning(data.warnings, 'cloudModels') ||
+    !cloudModels.some((model) => cloudTrainingModelPolicy(model) === 'act')
+  const jobsUnavailable = hasResourceWarning(jobWarnings, mode === 'cloud' ? 'cloudJobs' : 'localJobs')
+  const locked = jobsLoading || observed !== null
+  const obstacle = trainingStartObstacle(
+    {
+      mode,
+      jobActive: observed !== null,
+      jobsUnavailable,
+      catalogUnavailable,
+      datasetId: dataset ? datasetId : '',
+      trainSteps,
+      batchSizeValid,
+      hardware,
+      sessionReady,
+      authenticated,
+    },
+    t,
+  )
+
+  async function changeHardware(next: string) {
+    if (savingHardware) return
+    const before = hardwareId
+    setSavingHardware(true)
+    setHardwareId(next)
+    if (!(await action.run(() => api.updatePreferences({ training_hardware_id: next })))) setHardwareId(before)
+    setSavingHardware(false)
+  }
+
+  async function send(body: ProjectRecord, place: TrainingMode, usedHardwareId: string) {
+    const context = { datasetId, policyType: String(body.policy_type), hardwareId: usedHardwareId }
+    const event = {
+      training_mode: place,
+      dataset_id: datasetId,
+      policy_type: context.policyType,
+      hardware_id: usedHardwareId,
+    }
+    let started: ProjectRecord = {}
+    const result = await action.runResult(async () => {
+      try {
+        started = asRecord(await (place === 'cloud' ? api.startCloudTrainJob(body) : api.startLocalTrainJob(body)))
+      } catch (error) {
+        // The answer may be lost and the job at work all the same: only the list tells, before anyone tries again.
+        await reloadTrainingJobsSilently()
+        throw error
+      }
+    })
+    if (!result.ok) {
+      const { error } = result
+      if (error instanceof ApiError && (error.code === 1202 || error.errorName === 'account.credits.insufficient')) {
+        pushToast(t('model.hardware.insufficientCredits'), 'warning')
+        void price.renew()
+      }
+      trackAnalyticsEvent('training_fail', { ...event, success: false, ...analyticsErrorParams(error) })
+      return
+    }
+    jobs.registerStartedJob(started, place, context)
+    const id = str(firstPresent(started, 'job_id', 'jobId', 'id'), '')
+    trackAnalyticsEvent('training_start', {
+      ...event,
+      training_job_id: id || undefined,
+      train_steps: trainSteps ?? undefined,
+      success: true,
+    })
+    pushToast(t(place === 'cloud' ? 'model.alert.cloudStarted' : 'model.alert.localStarted'))
+    await reloadTrainingJobsSilently()
+  }
+
+  function start({ confirmed = false } = {}) {
+    if (action.busy) return
+    if (obstacle || !hardware || !trainSteps) {
+      pushToast(obstacle, 'warning')
+      return
+    }
+    if (mode === 'cloud') {
+      if (!confirmed) {
+        // Prices and balances move: what is agreed to is always the price of this moment.
+        void price.renew()
+        setConfirming(true)
+        return
+      }
+      if (lacksCredits || !price.ready) {
+        pushToast(
+          t(lacksCredits ? 'model.hardware.insufficientCredits' : 'model.hardware.budgetUnavailable'),
+          'warning',
+        )
+        return
+      }
+    }
+    setConfirming(false)
+    const body = trainingStartPayload({ mode, datasetId, policy, trainSteps, hardwareId, hardware, batchSize })
+    void send({ ...body, ...(mode === 'cloud' && advanced && { debug_advanced: true }) }, mode, hardwareId)
+  }
+
+  /** The one training that is started from its own dialog: on this computer, whatever the form has selected. */
+  function startGr00t() {
+    if (action.busy || !dataset || !trainSteps) return
+    const body = { dataset_id: datasetId, policy_type: 'gr00t_n1_7', train_steps: trainSteps }
+    void send({ ...body, hardware_id: 'local', gpu_type: '' }, 'local', 'local')
+  }
+
+  return {
+    data,
+    advanced,
+    mode,
+    locked,
+    dataset,
+    datasetId,
+    setDatasetId,
+    policy,
+    policyOptions: observed ? [policy] : composed.options,
+    changePolicy: setPolicyType,
+    cloudModels,
+    cloudModel,
+    stepsDraft,
+    setStepsDraft,
+    trainSteps,
+    batchDraft,
+    setBatchDraft,
+    batchSize,
+    batchSizeValid,
+    hardwareOptions,
+    hardware,
+    hardwareId,
+    changeHardware,
+    savingHardware,
+    price,
+    lacksCredits,
+    signInRequired: mode === 'cloud' && sessionReady && !authenticated,
+    cloudOutOfReach: jobsUnavailable || (mode === 'cloud' && catalogUnavailable),
+    obstacle,
+    canStart: !obstacle && !action.busy && !savingHardware && !lacksCredits && !jobsLoading,
+    isDamaged: datasetCanRepair(dataset),
+    confirming: confirming && dataset !== null && hardware !== null && trainSteps !== null,
+    canConfirm: !obstacle && !action.busy && price.ready && !lacksCredits,
+    cancelConfirmation: () => setConfirming(false),
+    start,
+    startGr00t,
+    localJobsUnavailable: hasResourceWarning(jobWarnings, 'localJobs'),
+  }
+}
+
+export type TrainingForm = ReturnType<typeof useTrainingForm>
+
+/** The dataset that another screen wants to have trained. */
+function datasetIdFromHash(hash = window.location.hash): string {
+  return new URLSearchParams(hash.split('?')[1]).get('dataset_id')?.trim() ?? ''
+}
