@@ -1,0 +1,33 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { trackAnalyticsEvent } from '../../shared/analytics'
+import { useAdvancedSettingsVisible } from '../../shared/hooks/useAdvancedSettingsVisible'
+import { type SettingsSection, settingsSectionFromHash } from './settingsSection'
+
+/** The section on the screen. The address leads to it, and follows it. */
+export function useSettingsSection() {
+  const advanced = useAdvancedSettingsVisible()
+  const [section, setSection] = useState(settingsSectionFromHash)
+
+  useEffect(() => {
+    const follow = () => setSection(settingsSectionFromHash())
+    window.addEventListener('hashchange', follow)
+    return () => window.removeEventListener('hashchange', follow)
+  }, [])
+
+  function select(next: SettingsSection) {
+    setSection(next)
+    window.location.hash = `#/settings?section=${next}`
+  }
+
+  const leaveStorage = useEffectEvent(() => section === 'storage' && select('software'))
+  useEffect(() => {
+    if (!advanced) leaveStorage()
+  }, [advanced])
+
+  useEffect(() => {
+    if (section === 'software' || section === 'storage') return
+    trackAnalyticsEvent('view_user_center', { section })
+  }, [section])
+
+  return { section, select, advanced }
+}
