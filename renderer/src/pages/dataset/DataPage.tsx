@@ -170,6 +170,7 @@ export function DataPage({ initialMode = 'list' }: { initialMode?: 'list' | 'col
 
   return (
     <div className="datasets">
+      <DatasetReplay replay={replay} />
       {screen()}
       {deletion.target && (
         <DatasetDeleteModal
@@ -180,7 +181,6 @@ export function DataPage({ initialMode = 'list' }: { initialMode?: 'list' | 'col
         />
       )}
       <DatasetHuggingFace hub={hub} />
-      <DatasetReplay replay={replay} />
     </div>
   )
 }

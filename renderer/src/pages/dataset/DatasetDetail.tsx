@@ -1,5 +1,5 @@
 import { ListChecks, RefreshCw, Scissors, Share2, Trash2, Wrench } from 'lucide-react'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { api, getBackendBaseUrl, type JsonObject } from '../../shared/api'
 import { Button, IconButton } from '../../shared/Button'
 import {
@@ -11,7 +11,7 @@ import {
 } from '../../shared/dataset'
 import { useAdvancedSettingsVisible } from '../../shared/hooks/useAdvancedSettingsVisible'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useT } from '../../shared/i18n'
+import { getLanguage, useT } from '../../shared/i18n'
 import { DatasetCopyModal } from './DatasetCopyModal'
 import { DatasetEpisodeSection, type EpisodeView } from './DatasetEpisodeSection'
 import { DatasetIntegrityModal } from './DatasetIntegrityModal'
@@ -60,17 +60,40 @@ export function DatasetDetail(props: DatasetDetailProps) {
   const read = useDatasetDetail(datasetId, reloadDatasets)
   const { detail, preview, loading } = read
   const name = datasetDisplayName(detail, datasetDisplayName(dataset))
-  const { known, episodes, total } = datasetEpisodes(dataset, detail, preview)
   const advanced = useAdvancedSettingsVisible()
   const check = useDatasetIntegrityCheck(datasetId)
+  const fps = datasetFps(dataset)
+  const backendBaseUrl = getBackendBaseUrl()
+  const { diagnosisLoading, diagnosisError } = read
 
-  const repair = buildDatasetRepairViewModel({
-    t,
-    diagnosis: datasetRepairDiagnosis(detail),
-    loading: read.diagnosisLoading,
-    error: read.diagnosisError,
-    episodeTotal: total,
-  })
+  // A replay is drawn five times a second, and there may be hundreds of episodes.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the texts change with the language.
+  const { episodes, total, repair, list, rows } = useMemo(() => {
+    const { known, episodes, total } = datasetEpisodes(dataset, detail, preview)
+    const repair = buildDatasetRepairViewModel({
+      t,
+      diagnosis: datasetRepairDiagnosis(detail),
+      loading: diagnosisLoading,
+      error: diagnosisError,
+      episodeTotal: total,
+    })
+    const { repairs } = repair
+    const list = buildEpisodeList({ t, episodes, known, total, repairs, filter, taskFilter, fps })
+    const rows = list.listed.map((episode) => buildEpisodeRow(episode, { t, preview, backendBaseUrl, repairs }))
+    return { episodes, total, repair, list, rows }
+  }, [
+    dataset,
+    detail,
+    preview,
+    diagnosisLoading,
+    diagnosisError,
+    filter,
+    taskFilter,
+    fps,
+    backendBaseUrl,
+    getLanguage(),
+  ])
+
   const repairCopy = useDatasetCopy({
     create: (dataset_name) => api.repairDataset(datasetId, { dataset_name }),
     onCreated: (copy) => onOpenCreated(copy, t('data.alert.repaired')),
@@ -83,15 +106,11 @@ export function DatasetDetail(props: DatasetDetailProps) {
     onCreatedCopy: (copy) => onOpenCreated(copy, t('data.batchDelete.success')),
   })
 
-  const fps = datasetFps(dataset)
-  const { repairs } = repair
-  const list = buildEpisodeList({ t, episodes, known, total, repairs, filter, taskFilter, fps })
   const episode = shownEpisode(replay.record, datasetId, episodes, selectedEpisodeKey)
-  const backendBaseUrl = getBackendBaseUrl()
 
   function changeFilter(next: EpisodeFilter) {
     setFilter(next)
-    const first = episodes.find((candidate) => passesFilter(candidate, next, repairs))
+    const first = episodes.find((candidate) => passesFilter(candidate, next, repair.repairs))
     if (first) setSelectedEpisodeKey(first.row_key)
   }
 
@@ -154,7 +173,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
         view={view}
         onViewChange={props.onViewChange}
         list={list}
-        rows={list.listed.map((listed) => buildEpisodeRow(listed, { t, preview, backendBaseUrl, repairs }))}
+        rows={rows}
         playback={buildPlayback({
           t,
           dataset,

@@ -16,6 +16,7 @@ export function DatasetReplay({ replay }: { replay: DatasetReplayWorkspace }) {
     <>
       {running && (
         <section className="replay-bar" aria-label={t('data.robotReplay.title')}>
+          <StopButton label={t('data.action.stopReplay')} stopping={running.stopping} onStop={running.stop} />
           <p>
             <strong>{t('data.robotReplay.title')}</strong>
             <span>
@@ -25,7 +26,6 @@ export function DatasetReplay({ replay }: { replay: DatasetReplayWorkspace }) {
               })}
             </span>
           </p>
-          <StopButton label={t('data.action.stopReplay')} stopping={running.stopping} onStop={running.stop} />
         </section>
       )}
       {confirmation && (

@@ -1,4 +1,5 @@
 import { Check, Flag, ImageOff } from 'lucide-react'
+import { memo } from 'react'
 import { useT } from '../../shared/i18n'
 import type { EpisodeRow, FrameMode } from './datasetEpisodeViewModel'
 
@@ -17,7 +18,14 @@ interface EpisodeListProps {
   onToggleReview: (index: number) => void
 }
 
-export function EpisodeList({ rows, mode, selectedKey, marked, ...rest }: EpisodeListProps) {
+/** Drawn anew only when what it shows has changed; its handlers read nothing else. */
+export const EpisodeList = memo(EpisodeListItems, (before, after) =>
+  (['rows', 'mode', 'camera', 'selectedKey', 'busy', 'marked', 'reviewingIndex'] as const).every(
+    (name) => before[name] === after[name],
+  ),
+)
+
+function EpisodeListItems({ rows, mode, selectedKey, marked, ...rest }: EpisodeListProps) {
   const Entry = mode === 'list' ? ListEntry : Tile
   return (
     <ol className="episode-list" data-mode={mode}>

@@ -12,7 +12,7 @@ interface EpisodePlaybackProps {
   onToggleLayout: () => void
   /** Whether the arm can replay the episode now. */
   canReplay: boolean
-  /** The arm replays an episode; its stop is at the foot of the screen. */
+  /** The arm replays an episode; its stop is at the top of the screen. */
   replaying: boolean
   busy: boolean
   onReplay: () => unknown

@@ -154,12 +154,11 @@ function integrityOf({
   const status = diagnosis?.status.toLowerCase()
   // Without a verdict, nothing has been found sound.
   if (!diagnosis || (!status && diagnosis.repairable === null)) return { status: 'none', title: '', description: '' }
-  if (status === 'unsupported') return { status, title: t('data.integrity.unsupportedTitle'), description: '' }
-  const sound = status === 'repaired' ? status : 'healthy'
+  const verdict = status === 'unsupported' || status === 'repaired' ? status : 'healthy'
   return {
-    status: sound,
-    title: t(`data.integrity.${sound}Title`),
-    description: t(`data.integrity.${sound}Description`),
+    status: verdict,
+    title: t(`data.integrity.${verdict}Title`),
+    description: t(`data.integrity.${verdict}Description`),
   }
 }
 
