@@ -1,0 +1,233 @@
+import { StrictMode } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { requestActiveTaskAction, stopActiveTaskAndLeave } from '../../shared/activeTaskNavigation'
+import { setLanguage } from '../../shared/i18n'
+import { ToastPortal } from '../../shared/ToastPortal'
+import { dismissToast } from '../../shared/toast'
+import { connectBackend, later } from '../backend.fixture'
+import { CollectionPage } from './CollectionPage'
+
+const SETUP = { robot_type: 'so101_follower', fps: 30, previews_enabled: false, configured: true, completed: true }
+const MIGRATED = {
+  collection_sampling_defaults_version: 'sampling-defaults-v0.7.5',
+  collection_sampling_robot_family: 'soarm',
+}
+const RECORDING = { recording_id: 'r1', status: 'running', phase: 'record', current_episode: 1, total_episodes: 2 }
+const HELD = { ...RECORDING, status: 'damped_hold', phase: 'damped_hold' }
+
+const STOP = 'POST /api/recordings/r1/stop'
+const ADVANCE = 'POST /api/recordings/r1/advance-current-phase'
+const RELEASE = 'POST /api/recordings/r1/confirm-release'
+
+const NOT_RELEASED = 'The backend did not confirm a safe robot release. Keep the area safe and try again.'
+
+/** What the backend lists at the moment. */
+let listed: object[]
+let answers: Parameters<typeof connectBackend>[0]
+let channels: EventTarget[]
+
+beforeEach(() => {
+  setLanguage('en')
+  listed = []
+  answers = {
+    'GET /api/recordings': () => listed,
+    'GET /api/setup': SETUP,
+    'GET /api/datasets': [{ dataset_name: 'Morning' }],
+    'GET /api/setup/rs-follower-motion': {},
+    'GET /api/preferences': MIGRATED,
+    'GET /api/projects/active': {},
+    'POST /api/setup/camera-preview/release': {},
+  }
+  channels = []
+  vi.stubGlobal(
+    'WebSocket',
+    class extends EventTarget {
+      constructor() {
+        super()
+        channels.push(this)
+      }
+      close() {}
+    },
+  )
+})
+
+afterEach(() => {
+  dismissToast()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+async function open() {
+  const backend = connectBackend(answers)
+  const onDatasetBuilt = vi.fn()
+  await render(
+    <StrictMode>
+      <CollectionPage onBack={() => {}} onDatasetBuilt={onDatasetBuilt} />
+      <ToastPortal />
+    </StrictMode>,
+  )
+  const sent = (operation: string) => backend.changes.filter(([name]) => name === operation).length
+  return { ...backend, sent, onDatasetBuilt }
+}
+
+/** What the live channel of the running recording says. */
+const tell = (recording: object) =>
+  channels
+    .at(-1)!
+    .dispatchEvent(new MessageEvent('message', { data: JSON.stringify({ type: 'recording_state', recording }) }))
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const state = (name: string) => page.getByRole('status').getByText(name, { exact: true })
+const soon = { timeout: 5000 }
+
+async function start() {
+  await page.getByLabelText('Dataset name *').fill('Noon')
+  await page.getByLabelText('Task description *').fill('Sort')
+  await button('Start recording').click()
+}
+
+test('a stop that comes before the recording has a name is sent as soon as it has one', async () => {
+  const started = later()
+  answers['POST /api/recordings/start'] = started.answer
+  answers[STOP] = () => {
+    listed = [{ ...RECORDING, status: 'stopped', phase: 'stopped' }]
+    return listed[0]!
+  }
+  const { sent } = await open()
+  await start()
+  await button('Stop recording').click()
+  expect(sent(STOP)).toBe(0)
+  started.give(RECORDING)
+  await expect.poll(() => sent(STOP), soon).toBe(1)
+  await expect.element(button('Start recording')).toBeVisible()
+})
+
+test('a start whose answer is lost shows as soon as the backend lists it, and can be commanded and stopped', async () => {
+  answers['POST /api/recordings/start'] = later().answer
+  answers[ADVANCE] = () => {
+    listed = [{ ...RECORDING, phase: 'rest', phase_revision: 1 }]
+    return {}
+  }
+  answers[STOP] = later().answer
+  const { sent } = await open()
+  await start()
+  listed = [RECORDING]
+  await expect.element(state('Recording')).toBeVisible()
+  await userEvent.keyboard(' ')
+  await expect.element(state('Resting')).toBeVisible()
+
+  // Neither the stop that hangs nor anything else keeps a second one back.
+  await userEvent.keyboard('{Escape}')
+  await button('Stop recording').click()
+  expect(sent(STOP)).toBe(2)
+  listed = [{ ...RECORDING, status: 'stopped', phase: 'stopped' }]
+  await expect.element(state('Finishing collection')).toBeVisible()
+})
+
+test('what a lost channel said last gives way to what the backend lists', async () => {
+  listed = [RECORDING]
+  await open()
+  await expect.element(state('Recording')).toBeVisible()
+  await expect.poll(() => channels.length).toBeGreaterThan(0)
+  tell({ ...RECORDING, phase: 'rest' })
+  listed = [{ ...RECORDING, phase: 'saving' }]
+  channels.at(-1)!.dispatchEvent(new Event('close'))
+  await expect.element(state('Saving')).toBeVisible()
+})
+
+test('a double press changes the phase once, and keys in a field or on a button are left to these', async () => {
+  listed = [RECORDING]
+  answers[ADVANCE] = {}
+  const { sent } = await open()
+  await expect.element(state('Recording')).toBeVisible()
+  await userEvent.keyboard('{ArrowRight}{ArrowRight} ')
+  expect(sent(ADVANCE)).toBe(1)
+  listed = [{ ...RECORDING, phase: 'rest', phase_revision: 1 }]
+  await expect.element(button('Next episode')).toBeEnabled()
+
+  ;(button('Stop recording').element() as HTMLElement).focus()
+  await userEvent.keyboard('{ArrowRight}')
+  expect(sent(ADVANCE)).toBe(1)
+})
+
+test('whoever leaves goes on only when the backend has let go of the arm, whichever word of it comes first', async () => {
+  listed = [RECORDING]
+  answers[STOP] = () => {
+    listed = [HELD]
+    return { ...RECORDING, status: 'stopping' }
+  }
+  const released = later()
+  answers[RELEASE] = { ...HELD, released: false }
+  await open()
+  await expect.element(state('Recording')).toBeVisible()
+  const leave = vi.fn()
+  requestActiveTaskAction(leave)
+  expect(await stopActiveTaskAndLeave()).toBe(true)
+
+  const confirm = button('Arm is home, confirm release')
+  await confirm.click()
+  await expect.element(page.getByText(NOT_RELEASED, { exact: true })).toBeVisible()
+  expect(leave).not.toHaveBeenCalled()
+
+  answers[RELEASE] = released.answer
+  await confirm.click()
+  listed = [{ ...RECORDING, status: 'stopped', phase: 'stopped', released: true }]
+  await expect.poll(() => leave.mock.calls.length, soon).toBe(1)
+  released.give(listed[0]!)
+  await expect.element(button('Start recording')).toBeVisible()
+  expect(leave).toHaveBeenCalledTimes(1)
+})
+
+test('the dataset of a recording that was started here is handed over once, another one is not', async () => {
+  listed = [RECORDING]
+  const done = { status: 'completed', phase: 'completed', dataset_id: 'd1' }
+  answers['POST /api/recordings/start'] = () => {
+    listed = [{ ...RECORDING, recording_id: 'r2' }, ...listed]
+    return listed[0]!
+  }
+  const { onDatasetBuilt, trackAnalyticsEvent } = await open()
+  await expect.element(state('Recording')).toBeVisible()
+  listed = [{ ...RECORDING, ...done }]
+  await start()
+  await expect.element(state('Recording')).toBeVisible()
+  listed = [{ ...RECORDING, ...done, recording_id: 'r2', frame_count: 120 }]
+  await expect.element(state('Collection complete')).toBeVisible()
+  expect(onDatasetBuilt).not.toHaveBeenCalled()
+  await expect.poll(() => onDatasetBuilt.mock.calls.length, soon).toBe(1)
+  const events = trackAnalyticsEvent.mock.calls.map(([name, { recording_id }]) => [name, recording_id])
+  expect(events.filter(([name]) => String(name).startsWith('data_collect'))).toEqual([
+    ['data_collect_complete', 'r1'],
+    ['data_collect_start', 'r2'],
+    ['data_collect_complete', 'r2'],
+  ])
+})
+
+test('a recording that breaks off says why, also when some episodes were saved', async () => {
+  listed = [RECORDING]
+  await open()
+  await expect.element(state('Recording')).toBeVisible()
+  const error = { code: 5019, user_message: 'The arm was unplugged' }
+  listed = [{ ...RECORDING, status: 'failed', phase: 'failed', frame_count: 300, error }]
+  await expect.element(page.getByText('5019')).toBeVisible()
+  await expect.element(page.getByLabelText('Dataset name *')).toHaveValue('')
+})
+
+test('an old default rate becomes the present one before a recording can start, and only once', async () => {
+  answers['GET /api/setup'] = { ...SETUP, fps: 120 }
+  answers['GET /api/preferences'] = { language: 'en' }
+  answers['PUT /api/setup/run-settings'] = (settings) => ({ ...SETUP, ...(settings as object) })
+  const confirmed = later()
+  answers['PATCH /api/preferences'] = confirmed.answer
+  const { changes } = await open()
+  await expect.element(page.getByText('Collection settings are still being prepared')).toBeVisible()
+  answers['GET /api/setup'] = SETUP
+  answers['GET /api/preferences'] = MIGRATED
+  confirmed.give(MIGRATED)
+  await expect.element(page.getByText('Enter a dataset name.')).toBeVisible()
+  expect(changes).toEqual([
+    ['PUT /api/setup/run-settings', { fps: 30 }],
+    ['PATCH /api/preferences', MIGRATED],
+  ])
+})
