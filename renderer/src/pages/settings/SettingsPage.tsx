@@ -6,10 +6,20 @@ import { getLanguage, useT } from '../../shared/i18n'
 import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/toast'
 import { SettingsBillingWorkspace } from './billing/SettingsBillingWorkspace'
+import { SettingsCloudEnvironment } from './SettingsCloudEnvironment'
+import { SettingsDataLocationWorkspace } from './SettingsDataLocationWorkspace'
+import { SettingsHardwareSection } from './SettingsHardwareSection'
+import { SettingsHubRow } from './SettingsHubRow'
+import { SettingsLocalIndex } from './SettingsLocalIndex'
 import { SettingsNavigation } from './SettingsNavigation'
+import { SettingsProfileWorkspace } from './SettingsProfileWorkspace'
+import { SettingsSoftwareSection } from './SettingsSoftwareSection'
+import { SettingsStorageWorkspace } from './SettingsStorageWorkspace'
 import { loadSettingsData, readSettingsAccount } from './settingsData'
 import { sectionIds } from './settingsSection'
+import { usePreferences } from './usePreferences'
 import { useSettingsSection } from './useSettingsSection'
+import { useSoftwareUpdate } from './useSoftwareUpdate'
 import '../../styles/settings.css'
 
 export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
@@ -20,7 +30,11 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
   const settings = useResource(loadSettingsData, [])
   const accountSummary = useResource(api.getAccount, [])
   const [orderDetailShown, setOrderDetailShown] = useState(false)
+  const [rebuildTried, setRebuildTried] = useState(false)
   const { data } = settings
+  const reloadSettings = () => void settings.reload({ silent: true })
+  const preferences = usePreferences(data, action)
+  const update = useSoftwareUpdate({ data, action, reloadSettings })
   const reloadAccount = accountSummary.reload
 
   // What changed the settings may have changed the account as well.
@@ -33,7 +47,6 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
   }
 
   const account = readSettingsAccount(accountSummary, data, t)
-  const reloadSettings = () => void settings.reload({ silent: true })
   const onlyOrderDetail = section === 'account' && orderDetailShown
   const sections = sectionIds.filter(({ id }) => advanced || id !== 'storage')
 
@@ -48,6 +61,13 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
           onSelect={select}
         />
       )}
+      <SettingsProfileWorkspace
+        mode={section === 'profile' || section === 'password' ? section : null}
+        account={account}
+        action={action}
+        onSettingsChanged={reloadSettings}
+        onOpenCloudAuth={onOpenCloudAuth}
+      />
       <SettingsBillingWorkspace
         active={section === 'account'}
         data={data}
@@ -58,6 +78,35 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
         onOpenCloudAuth={onOpenCloudAuth}
         onOrderDetailShown={setOrderDetailShown}
       />
+      {section === 'software' && (
+        <SettingsSoftwareSection update={update} busy={action.busy} advanced={advanced}>
+          <SettingsDataLocationWorkspace />
+          <SettingsHubRow session={data.huggingFace} action={action} reloadSettings={reloadSettings} />
+          {window.webui?.distributionNamespace?.trim() && (
+            <SettingsCloudEnvironment preferences={preferences} busy={action.busy} reloadSettings={reloadSettings} />
+          )}
+          {advanced && (
+            <>
+              <SettingsLocalIndex
+                action={action}
+                logAvailable={rebuildTried}
+                onRebuilt={(done) => {
+                  setRebuildTried(true)
+                  if (done) reloadSettings()
+                }}
+              />
+              <SettingsHardwareSection
+                data={data}
+                signedIn={account.cloudSignedIn}
+                preferences={preferences}
+                action={action}
+                reloadSettings={reloadSettings}
+              />
+            </>
+          )}
+        </SettingsSoftwareSection>
+      )}
+      <SettingsStorageWorkspace active={advanced && section === 'storage'} action={action} />
     </div>
   )
 }

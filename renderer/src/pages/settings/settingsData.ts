@@ -33,10 +33,15 @@ type ResourceName = keyof typeof RESOURCES
 const SELF_REPORTING: readonly ResourceName[] = ['creditPackages', 'computeHardware', 'setup', 'rsMotion']
 
 /** What the sections show: each answer as it came. */
-export type SettingsData = Readonly<Record<ResourceName, unknown>> & { readonly warnings: readonly ResourceWarning[] }
+export type SettingsData = Readonly<Record<ResourceName, unknown>> & {
+  readonly warnings: readonly ResourceWarning[]
+  /** When the reading began, on the page's clock. */
+  readonly readFrom: number
+}
 
 /** Reads everything but the account, which may take seconds. A part that fails is left out with a warning. */
 export async function loadSettingsData(): Promise<SettingsData> {
+  const readFrom = performance.now()
   const names = Object.keys(RESOURCES) as ResourceName[]
   const answers = await Promise.allSettled(names.map((name) => RESOURCES[name].load()))
   const failures: ResourceWarning[] = []
@@ -53,7 +58,7 @@ export async function loadSettingsData(): Promise<SettingsData> {
   })
   const warnings = [...failures, ...reported]
   logResourceWarnings('settings', warnings)
-  return { ...(Object.fromEntries(values) as Record<ResourceName, unknown>), warnings }
+  return { ...(Object.fromEntries(values) as Record<ResourceName, unknown>), warnings, readFrom }
 }
 
 /** Who is signed in, and what may be done for them. */

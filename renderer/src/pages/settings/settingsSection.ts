@@ -1,16 +1,15 @@
 import { advancedSettingsVisible } from '../../shared/debugAdvanced'
-import type { TranslationKey } from '../../shared/i18n'
-
-export type SettingsSection = 'profile' | 'password' | 'account' | 'software' | 'storage'
 
 /** In the order of their buttons. */
-export const sectionIds: readonly { id: SettingsSection; label: TranslationKey }[] = [
+export const sectionIds = [
   { id: 'profile', label: 'settings.section.profile' },
   { id: 'password', label: 'settings.section.password' },
   { id: 'account', label: 'settings.section.account' },
   { id: 'software', label: 'settings.section.software' },
   { id: 'storage', label: 'settings.section.storage' },
-]
+] as const
+
+export type SettingsSection = (typeof sectionIds)[number]['id']
 
 export function isSettingsSection(text: string): text is SettingsSection {
   return sectionIds.some(({ id }) => id === text)

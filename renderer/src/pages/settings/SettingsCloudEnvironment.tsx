@@ -1,0 +1,78 @@
+import { useState } from 'react'
+import { useCloudAccount } from '../../app/CloudAccountContext'
+import { ConfirmDialog } from '../../shared/ConfirmDialog'
+import { useT } from '../../shared/i18n'
+import { Notice } from '../../shared/layout'
+import { pushToast } from '../../shared/toast'
+import { SettingsRow } from './SettingsRow'
+import type { Preferences, PreferencesState } from './usePreferences'
+
+type CloudEnvironment = Preferences['cloudEnvironment']
+
+interface SettingsCloudEnvironmentProps {
+  preferences: PreferencesState
+  busy: boolean
+  reloadSettings: () => void
+}
+
+/** Chooses the cloud that this application works with. Each has accounts of its own. */
+export function SettingsCloudEnvironment({ preferences, busy, reloadSettings }: SettingsCloudEnvironmentProps) {
+  const t = useT()
+  const { refreshAfterAuth } = useCloudAccount()
+  const [chosen, setChosen] = useState<CloudEnvironment | null>(null)
+  const current = preferences.cloudEnvironment
+
+  async function confirm(environment: CloudEnvironment) {
+    const switched = await preferences.change('cloudEnvironment', environment)
+    setChosen(null)
+    if (!switched) return
+    // The backend has ended the session of the other cloud.
+    await refreshAfterAuth('logout')
+    reloadSettings()
+    pushToast(t('settings.software.cloudEnvironmentChanged'))
+  }
+
+  return (
+    <SettingsRow
+      as="label"
+      title={t('settings.software.cloudEnvironment')}
+      description={t('settings.software.cloudEnvironmentHint')}
+    >
+      <select
+        value={chosen ?? current}
+        onChange={({ currentTarget }) => {
+          const next = currentTarget.value as CloudEnvironment
+          if (next !== current) setChosen(next)
+        }}
+      >
+        <option value="test">{t('settings.software.cloudEnvironmentTest')}</option>
+        <option value="production">{t('settings.software.cloudEnvironmentProduction')}</option>
+      </select>
+      {chosen && (
+        <SettingsCloudEnvironmentModal busy={busy} onClose={() => setChosen(null)} onConfirm={() => confirm(chosen)} />
+      )}
+    </SettingsRow>
+  )
+}
+
+interface SettingsCloudEnvironmentModalProps {
+  busy: boolean
+  onClose: () => void
+  onConfirm: () => unknown
+}
+
+function SettingsCloudEnvironmentModal(props: SettingsCloudEnvironmentModalProps) {
+  const t = useT()
+  return (
+    <ConfirmDialog
+      {...props}
+      title={t('settings.software.cloudEnvironmentConfirmTitle')}
+      confirmLabel={t('settings.software.cloudEnvironmentConfirm')}
+      confirmTone="danger"
+      cancelDisabled={props.busy}
+      dismissible={!props.busy}
+    >
+      <Notice tone="warning">{t('settings.software.cloudEnvironmentConfirmBody')}</Notice>
+    </ConfirmDialog>
+  )
+}

@@ -1,0 +1,74 @@
+import { useT } from '../../shared/i18n'
+import { settingsListItems } from '../../shared/settingsRecord'
+import { SettingsRow } from './SettingsRow'
+import type { SettingsData } from './settingsData'
+import {
+  type HardwareSelectOption,
+  runHardwareSelectOptions,
+  trainingHardwareOptions,
+  trainingHardwareSelectOptions,
+} from './settingsViewModel'
+import type { PreferencesState } from './usePreferences'
+
+interface SettingsComputeHardwareProps {
+  data: SettingsData
+  preferences: PreferencesState
+  busy: boolean
+}
+
+/** Where trainings and runs begin unless their screen says otherwise. */
+export function SettingsComputeHardware({ data, preferences, busy }: SettingsComputeHardwareProps) {
+  const t = useT()
+  const rows = settingsListItems({ computeHardware: data.computeHardware }, 'computeHardware')
+  const local = trainingHardwareOptions(rows)
+  return (
+    <>
+      <div className="settings-heading">
+        <h3>{t('settings.hardware.title')}</h3>
+        <p>{t('settings.hardware.desc')}</p>
+      </div>
+      <HardwareSelect
+        label={t('settings.hardware.training')}
+        value={preferences.trainingHardware}
+        options={trainingHardwareSelectOptions(local, t)}
+        disabled={busy || local.length === 0}
+        onChange={(value) => preferences.change('trainingHardware', value)}
+      />
+      <HardwareSelect
+        label={t('settings.hardware.run')}
+        value={preferences.runHardware}
+        options={runHardwareSelectOptions(rows, t)}
+        disabled={busy || rows.length === 0}
+        onChange={(value) => preferences.change('runHardware', value)}
+      />
+      {rows.length === 0 && <small>{t('settings.hardware.unavailable')}</small>}
+    </>
+  )
+}
+
+interface HardwareSelectProps {
+  label: string
+  value: string
+  options: HardwareSelectOption[]
+  disabled: boolean
+  onChange: (value: string) => void
+}
+
+function HardwareSelect({ label, value, options, disabled, onChange }: HardwareSelectProps) {
+  const t = useT()
+  const listed = value === '' || options.some((option) => option.value === value)
+  return (
+    <SettingsRow as="label" title={label}>
+      <select value={value} disabled={disabled} onChange={({ currentTarget }) => onChange(currentTarget.value)}>
+        <option value="">{t('settings.hardware.auto')}</option>
+        {options.map((option) => (
+          <option key={option.key} value={option.value} disabled={option.disabled}>
+            {option.label}
+          </option>
+        ))}
+        {/* Chosen on the screen of a training or a run, which offers more. */}
+        {!listed && <option value={value}>{value}</option>}
+      </select>
+    </SettingsRow>
+  )
+}

@@ -1,0 +1,95 @@
+import { useEffect, useState } from 'react'
+import { useT } from '../../shared/i18n'
+import { pushErrorToast, pushToast } from '../../shared/toast'
+import {
+  type DataLocationFlow,
+  type DataLocationSnapshot,
+  dataMigrationErrorMessage,
+  dataMigrationFailureText,
+  migrationLinkFailureLikelyDeep,
+  parseDataLocationSnapshot,
+  parseDataMigrationPreflight,
+  parseDataMigrationProgress,
+  parseDataMigrationResult,
+} from './dataLocationViewModel'
+import { SettingsDataLocationSection } from './SettingsDataLocationSection'
+import { usePresence } from './usePresence'
+
+const IDLE: DataLocationFlow = { step: 'idle' }
+
+/** Shows where the local data lies, and moves it elsewhere. The shell does the work and holds the truth. */
+export function SettingsDataLocationWorkspace() {
+  const t = useT()
+  const [snapshot, setSnapshot] = useState<DataLocationSnapshot | null>(null)
+  const [flow, setFlow] = useState(IDLE)
+  const [moves, setMoves] = useState(0)
+  const present = usePresence()
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after a move the data may lie elsewhere.
+  useEffect(() => {
+    let current = true
+    const show = (answer: unknown) => current && setSnapshot(parseDataLocationSnapshot(answer))
+    Promise.resolve(window.webui?.getDataLocation?.()).then(show, () => show(null))
+    return () => {
+      current = false
+    }
+  }, [moves])
+
+  // From the beginning, so that the first news of a move are not lost.
+  useEffect(
+    () =>
+      window.webui?.onDataMigrationProgress?.((news) =>
+        setFlow((last) =>
+          last.step === 'running' ? { ...last, progress: parseDataMigrationProgress(news, last.progress) } : last,
+        ),
+      ),
+    [],
+  )
+
+  async function choose() {
+    const ask = window.webui?.chooseDataMigrationTarget
+    if (!ask) return
+    setFlow({ step: 'checking' })
+    const answer = parseDataMigrationPreflight(
+      await ask({ title: t('settings.dataLocation.chooseTitle') }).catch(() => null),
+    )
+    if (answer.ok) return setFlow({ step: 'confirm', preflight: answer })
+    const { code, detail } = answer
+    if (code === 'canceled') return setFlow(IDLE)
+    const deepLink = migrationLinkFailureLikelyDeep(code, detail)
+    setFlow({
+      step: 'rejected',
+      message: deepLink
+        ? t('settings.dataLocation.error.link_unsupported_deep')
+        : dataMigrationErrorMessage(code, detail, t),
+      deepLink: deepLink || code === 'path_too_long',
+    })
+  }
+
+  async function start() {
+    const move = window.webui?.startDataMigration
+    if (!move || flow.step !== 'confirm') return
+    const { preflight } = flow
+    setFlow({ step: 'running', preflight, progress: null })
+    const answer = await move({ target: preflight.target }).catch(() => null)
+    const result = parseDataMigrationResult(answer)
+    if (!present.current) {
+      if (result.ok) pushToast(t('settings.dataLocation.result.success', { path: result.dataRoot }))
+      else pushErrorToast(dataMigrationFailureText(result, t))
+      return
+    }
+    setFlow({ step: 'finished', result })
+    setMoves((count) => count + 1)
+  }
+
+  if (!snapshot) return null
+  return (
+    <SettingsDataLocationSection
+      snapshot={snapshot}
+      flow={flow}
+      onChoose={choose}
+      onStart={start}
+      onClose={() => setFlow(IDLE)}
+    />
+  )
+}

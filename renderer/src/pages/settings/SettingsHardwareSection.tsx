@@ -1,0 +1,109 @@
+import { useState } from 'react'
+import { api, describeTaskError } from '../../shared/api'
+import { Button } from '../../shared/Button'
+import { isK330RsFollower } from '../../shared/device/profiles'
+import { FennTerminalAccessorySection } from '../../shared/FennTerminalAccessorySection'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useT } from '../../shared/i18n'
+import { resetOperationGuidePreferences } from '../../shared/operationGuidePreferences'
+import { asRecord, firstPresent } from '../../shared/project'
+import { pushToast } from '../../shared/toast'
+import { SettingsComputeHardware } from './SettingsComputeHardware'
+import { SettingsLanguage } from './SettingsLanguage'
+import { SettingsRow } from './SettingsRow'
+import { SettingsRsMotion } from './SettingsRsMotion'
+import type { SettingsData } from './settingsData'
+import { TokenValidityRow } from './TokenValidityRow'
+import type { PreferencesState } from './usePreferences'
+
+interface SettingsHardwareSectionProps {
+  data: SettingsData
+  signedIn: boolean
+  preferences: PreferencesState
+  action: AsyncAction
+  reloadSettings: () => void
+}
+
+/** What few operators ever need, shown with the advanced switch only. */
+export function SettingsHardwareSection(props: SettingsHardwareSectionProps) {
+  const { data, signedIn, preferences, action, reloadSettings } = props
+  const t = useT()
+  return (
+    <details className="settings-advanced">
+      <summary>{t('settings.software.advanced')}</summary>
+      <SettingsLanguage preferences={preferences} action={action} />
+      <SettingsRow
+        as="label"
+        title={t('settings.software.autoDownload')}
+        description={t('settings.software.autoDownloadDesc')}
+      >
+        <input
+          type="checkbox"
+          role="switch"
+          aria-checked={preferences.autoDownload}
+          checked={preferences.autoDownload}
+          onChange={({ currentTarget }) => preferences.change('autoDownload', currentTarget.checked)}
+        />
+      </SettingsRow>
+      <SettingsRow
+        title={t('settings.software.operationGuidesTitle')}
+        description={t('settings.software.operationGuidesDescription')}
+      >
+        <Button
+          variant="secondary"
+          compact
+          disabled={action.busy}
+          onClick={() => {
+            resetOperationGuidePreferences(window.localStorage)
+            pushToast(t('settings.software.operationGuidesResetDone'))
+          }}
+        >
+          {t('settings.software.operationGuidesReset')}
+        </Button>
+      </SettingsRow>
+      {signedIn && (
+        <TokenValidityRow
+          expiresAt={firstPresent(asRecord(data.cloud), 'access_expires_at', 'accessExpiresAt')}
+          busy={action.busy}
+          onRefresh={reloadSettings}
+        />
+      )}
+      <SettingsComputeHardware data={data} preferences={preferences} busy={action.busy} />
+      {isK330RsFollower(firstPresent(asRecord(data.setup), 'robot_type', 'robotType')) && (
+        <SettingsRsMotion rsMotion={data.rsMotion} action={action} reloadSettings={reloadSettings} />
+      )}
+      <SettingsTerminal data={data} action={action} reloadSettings={reloadSettings} />
+    </details>
+  )
+}
+
+type SettingsTerminalProps = Pick<SettingsHardwareSectionProps, 'data' | 'action' | 'reloadSettings'>
+
+function SettingsTerminal({ data, action, reloadSettings }: SettingsTerminalProps) {
+  const t = useT()
+  const [port, setPort] = useState('')
+
+  async function change(send: () => Promise<unknown>, doneText: string) {
+    if (await action.run(send, doneText)) reloadSettings()
+  }
+
+  return (
+    <section className="settings-form">
+      <div className="settings-heading">
+        <h3>{t('settings.fenn.title')}</h3>
+        <p>{t('settings.fenn.desc')}</p>
+      </div>
+      <FennTerminalAccessorySection
+        status={data.fennStatus}
+        ports={data.fennPorts}
+        selectedPort={port}
+        error={describeTaskError(asRecord(data.fennStatus).error)}
+        busy={action.busy}
+        onPortChange={setPort}
+        onConnect={(path) => change(() => api.connectFennTerminal(path), t('settings.fenn.connectDone'))}
+        onDisconnect={() => change(api.disconnectFennTerminal, t('settings.fenn.disconnectDone'))}
+        onModeChange={(mode) => change(() => api.setFennMode(mode), t('settings.fenn.modeChanged'))}
+      />
+    </section>
+  )
+}

@@ -1,0 +1,84 @@
+import { useState } from 'react'
+import { api } from '../../shared/api'
+import { Button } from '../../shared/Button'
+import { HuggingFaceConnectModal } from '../../shared/HuggingFaceConnectModal'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useT } from '../../shared/i18n'
+import { asRecord, firstPresent } from '../../shared/project'
+import { str } from '../../shared/settingsRecord'
+import { pushToast } from '../../shared/toast'
+import { SettingsRow } from './SettingsRow'
+
+interface SettingsHubRowProps {
+  session: unknown
+  action: AsyncAction
+  reloadSettings: () => void
+}
+
+/** The operator's account at the hub that datasets are shared on. */
+export function SettingsHubRow({ session, action, reloadSettings }: SettingsHubRowProps) {
+  const t = useT()
+  const [connecting, setConnecting] = useState(false)
+  const hub = asRecord(session)
+  const connected = hub.connected === true
+  const namespace = str(hub.namespace)
+  const canClearToken = firstPresent(hub, 'can_clear_token', 'canClearToken') === true
+  const listed = firstPresent(hub, 'available_namespaces', 'availableNamespaces')
+  const namespaces = Array.isArray(listed) ? listed.map(String) : []
+  const status = connected
+    ? [
+        `@${namespace}`,
+        t('settings.hf.connectedStatus'),
+        ...(canClearToken ? [] : [t('settings.hf.externalTokenStatus')]),
+      ].join(' · ')
+    : t('settings.hf.disconnectedStatus')
+
+  async function change(send: () => Promise<unknown>, doneText?: string) {
+    if (await action.run(send, doneText)) reloadSettings()
+  }
+
+  return (
+    <>
+      <SettingsRow title="Hugging Face" description={status}>
+        <Button variant="secondary" compact disabled={action.busy} onClick={() => setConnecting(true)}>
+          {t(connected ? 'settings.hf.replace' : 'settings.hf.connect')}
+        </Button>
+        {canClearToken && (
+          <Button
+            variant="secondary"
+            compact
+            disabled={action.busy}
+            onClick={() => change(api.clearHuggingFaceToken, t('settings.hf.tokenCleared'))}
+          >
+            {t('settings.hf.clearToken')}
+          </Button>
+        )}
+      </SettingsRow>
+      {namespaces.length > 1 && (
+        <SettingsRow as="label" title={t('settings.hf.namespace')}>
+          <select
+            value={namespace}
+            disabled={action.busy}
+            onChange={({ currentTarget }) => change(() => api.selectHuggingFaceNamespace(currentTarget.value))}
+          >
+            {namespaces.map((name) => (
+              <option key={name} value={name}>
+                @{name}
+              </option>
+            ))}
+          </select>
+        </SettingsRow>
+      )}
+      {connecting && (
+        <HuggingFaceConnectModal
+          onClose={() => setConnecting(false)}
+          onConnected={() => {
+            setConnecting(false)
+            pushToast(t('settings.hf.connected'))
+            reloadSettings()
+          }}
+        />
+      )}
+    </>
+  )
+}

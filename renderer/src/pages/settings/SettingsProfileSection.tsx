@@ -1,0 +1,104 @@
+import { useId } from 'react'
+import { Button } from '../../shared/Button'
+import { CardHeader } from '../../shared/CardHeader'
+import { useT } from '../../shared/i18n'
+import { ProductField } from '../../shared/layout'
+import { PanelCard } from '../../shared/PanelCard'
+import { str } from '../../shared/settingsRecord'
+import { PROFILE_FIELDS, type ProfileDraft, type ProfileField, profileRows } from './profileViewModel'
+import type { SettingsAccount } from './settingsData'
+
+interface SettingsProfileSectionProps {
+  account: SettingsAccount
+  /** Null while the profile is only shown. */
+  draft: ProfileDraft | null
+  canEdit: boolean
+  busy: boolean
+  onBeginEdit: () => void
+  onCancelEdit: () => void
+  onFieldChange: (field: ProfileField, text: string) => void
+  onSave: () => void
+  onOpenCloudAuth: () => void
+}
+
+export function SettingsProfileSection(props: SettingsProfileSectionProps) {
+  const { account, draft, canEdit, busy, onBeginEdit, onCancelEdit, onFieldChange, onSave, onOpenCloudAuth } = props
+  const t = useT()
+  const formId = useId()
+  const { username, cloudSignedIn } = account
+  const editing = cloudSignedIn && draft !== null
+
+  return (
+    <PanelCard className="settings-card">
+      <CardHeader title={t('settings.section.profile')}>
+        {cloudSignedIn && !editing && (
+          <Button variant="secondary" compact disabled={!canEdit} onClick={onBeginEdit}>
+            {t('common.edit')}
+          </Button>
+        )}
+        {editing && (
+          <div className="settings-card__actions">
+            <Button variant="secondary" compact onClick={onCancelEdit}>
+              {t('common.cancel')}
+            </Button>
+            <Button type="submit" form={formId} variant="primary" compact busy={busy} disabled={!canEdit}>
+              {t('common.save')}
+            </Button>
+          </div>
+        )}
+      </CardHeader>
+      <div className="settings-person">
+        <span className="settings-person__initial" aria-hidden>
+          {[...username][0]?.toUpperCase()}
+        </span>
+        <div>
+          <strong>{username}</strong>
+          <p>{account.profileEmail}</p>
+        </div>
+      </div>
+      {editing && (
+        <form
+          id={formId}
+          onSubmit={(event) => {
+            event.preventDefault()
+            onSave()
+          }}
+        >
+          <fieldset className="settings-fields" disabled={busy}>
+            {PROFILE_FIELDS.map((field) => (
+              <ProductField key={field} label={t(`settings.profile.${field}`)}>
+                <input
+                  value={draft[field] ?? str(account.profile[field], '')}
+                  onChange={({ currentTarget }) => onFieldChange(field, currentTarget.value)}
+                  {...(field === 'website' && {
+                    inputMode: 'url',
+                    autoComplete: 'url',
+                    placeholder: t('settings.profile.websitePlaceholder'),
+                  })}
+                />
+                {field === 'website' && <small>{t('settings.profile.websiteHint')}</small>}
+              </ProductField>
+            ))}
+          </fieldset>
+        </form>
+      )}
+      {cloudSignedIn ? (
+        <dl className="settings-facts">
+          {profileRows(account, editing, t).map(({ label, value }) => (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+        </dl>
+      ) : (
+        <div className="settings-sign-in">
+          <p>{t('settings.cloud.loginPrompt')}</p>
+          <Button variant="primary" onClick={onOpenCloudAuth}>
+            {t('settings.cloud.login')}
+          </Button>
+        </div>
+      )}
+    </PanelCard>
+  )
+}

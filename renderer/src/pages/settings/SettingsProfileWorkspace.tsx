@@ -1,0 +1,96 @@
+import { useState } from 'react'
+import { api } from '../../shared/api'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useT } from '../../shared/i18n'
+import { pushToast } from '../../shared/toast'
+import {
+  EMPTY_PASSWORDS,
+  editedProfile,
+  isWebsiteAccepted,
+  type PasswordDraft,
+  type ProfileDraft,
+  passwordProblem,
+} from './profileViewModel'
+import { SettingsPasswordSection } from './SettingsPasswordSection'
+import { SettingsProfileSection } from './SettingsProfileSection'
+import type { SettingsAccount } from './settingsData'
+
+interface SettingsProfileWorkspaceProps {
+  /** Null while another section is shown; what was typed stays. */
+  mode: 'profile' | 'password' | null
+  account: SettingsAccount
+  action: AsyncAction
+  onSettingsChanged: () => void
+  onOpenCloudAuth: () => void
+}
+
+/** The operator's cloud account: who they are, and their password. */
+export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
+  const { mode, account, action, onSettingsChanged, onOpenCloudAuth } = props
+  const t = useT()
+  const [draft, setDraft] = useState<ProfileDraft | null>(null)
+  const [passwords, setPasswords] = useState<PasswordDraft>(EMPTY_PASSWORDS)
+  const [passwordError, setPasswordError] = useState('')
+  const canEdit = account.accountAvailable && account.cloudSignedIn
+
+  async function saveProfile() {
+    if (action.busy) return
+    if (!canEdit) {
+      pushToast(t('settings.unavailable.profile'), 'warning')
+      return
+    }
+    const profile = editedProfile(account.profile, draft ?? {})
+    if (!isWebsiteAccepted(profile.website)) {
+      pushToast(t('settings.profile.websiteInvalid'), 'warning')
+      return
+    }
+    if (!(await action.run(() => api.updateAccountProfile(profile), t('settings.profile.savedAlert')))) return
+    setDraft(null)
+    onSettingsChanged()
+  }
+
+  async function changePassword() {
+    if (action.busy) return
+    if (!account.passwordAvailable) {
+      pushToast(t('settings.unavailable.account'), 'warning')
+      return
+    }
+    const problem = passwordProblem(passwords)
+    setPasswordError(problem ? t(problem) : '')
+    if (problem) return
+    const changed = await action.run(
+      () => api.changePassword(passwords.old, passwords.next),
+      t('settings.password.saved'),
+    )
+    if (changed) setPasswords(EMPTY_PASSWORDS)
+  }
+
+  if (mode === 'profile') {
+    return (
+      <SettingsProfileSection
+        account={account}
+        draft={draft}
+        canEdit={canEdit}
+        busy={action.busy}
+        onBeginEdit={() => setDraft({})}
+        onCancelEdit={() => setDraft(null)}
+        onFieldChange={(field, text) => setDraft((last) => ({ ...last, [field]: text }))}
+        onSave={saveProfile}
+        onOpenCloudAuth={onOpenCloudAuth}
+      />
+    )
+  }
+  if (mode === 'password') {
+    return (
+      <SettingsPasswordSection
+        email={account.profileEmail}
+        passwords={passwords}
+        error={passwordError}
+        disabled={!account.passwordAvailable || action.busy}
+        onFieldChange={(field, text) => setPasswords((last) => ({ ...last, [field]: text }))}
+        onSubmit={changePassword}
+      />
+    )
+  }
+  return null
+}

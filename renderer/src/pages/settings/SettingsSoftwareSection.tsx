@@ -1,0 +1,75 @@
+import type { ReactNode } from 'react'
+import { Button } from '../../shared/Button'
+import { CardHeader } from '../../shared/CardHeader'
+import { getLanguage, useT } from '../../shared/i18n'
+import { Notice } from '../../shared/layout'
+import { websiteUrl } from '../../shared/makerAddresses'
+import { PanelCard } from '../../shared/PanelCard'
+import { ProgressBar } from './ProgressBar'
+import { SettingsApplyUpdateModal } from './SettingsApplyUpdateModal'
+import { SettingsRow } from './SettingsRow'
+import type { SoftwareUpdate } from './useSoftwareUpdate'
+
+interface SettingsSoftwareSectionProps {
+  update: SoftwareUpdate
+  busy: boolean
+  advanced: boolean
+  /** The other settings of the card. */
+  children: ReactNode
+}
+
+/** The installed version, and the way to a newer one. */
+export function SettingsSoftwareSection({ update, busy, advanced, children }: SettingsSoftwareSectionProps) {
+  const t = useT()
+  return (
+    <PanelCard className="settings-card">
+      <CardHeader title={t('settings.software.title')} />
+      <div>
+        <SettingsRow title={t('settings.software.version')}>
+          <span>{update.installedVersion}</span>
+        </SettingsRow>
+        <SettingsRow title={t('settings.software.updateVersion')}>
+          <span role="status">{update.status}</span>
+        </SettingsRow>
+        <div className="settings-update">
+          {update.installerRequired && <Notice tone="warning">{t('settings.software.installerRequired')}</Notice>}
+          {update.progress && (
+            <div className="settings-update__progress">
+              <ProgressBar label={update.status} percent={update.progress.percent} />
+              <small>{update.progress.label}</small>
+            </div>
+          )}
+          <div className="button-row">
+            <Button variant="secondary" disabled={busy || update.checkDisabled} onClick={update.check}>
+              {t('settings.software.checkUpdate')}
+            </Button>
+            <Button variant="secondary" disabled={busy || update.downloadDisabled} onClick={update.download}>
+              {t('settings.software.downloadUpdate')}
+            </Button>
+            <Button variant="primary" disabled={busy || update.applyDisabled} onClick={update.openApply}>
+              {t('settings.software.applyUpdate')}
+            </Button>
+            {advanced && update.canRollBack && (
+              <Button variant="secondary" disabled={busy} onClick={update.rollBack}>
+                {t('settings.software.rollbackUpdate')}
+              </Button>
+            )}
+            <a href={update.downloadUrl || websiteUrl(getLanguage())} target="_blank" rel="noopener noreferrer">
+              {t('settings.software.downloadLink')}
+            </a>
+          </div>
+        </div>
+        {children}
+      </div>
+      {update.applying && (
+        <SettingsApplyUpdateModal
+          version={update.targetVersion}
+          status={update.status}
+          busy={busy}
+          onClose={update.closeApply}
+          onConfirm={update.apply}
+        />
+      )}
+    </PanelCard>
+  )
+}

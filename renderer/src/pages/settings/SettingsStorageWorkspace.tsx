@@ -1,0 +1,176 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { WebuiRequests } from '../../../../contract/webui'
+import { api } from '../../shared/api'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useResource } from '../../shared/hooks/useResource'
+import { useT } from '../../shared/i18n'
+import { asRecord, firstPresent, type ProjectRecord } from '../../shared/project'
+import { str } from '../../shared/settingsRecord'
+import { pushNoticeToast } from '../../shared/toast'
+import { SettingsStorageSection } from './SettingsStorageSection'
+import {
+  buildSettingsStorageViewModel,
+  type PolicyDraft,
+  type StorageRecords,
+  storageActivityActive,
+  storagePolicyPayload,
+  storagePolicyTexts,
+} from './storageViewModel'
+import { usePresence } from './usePresence'
+
+const POLL_MS = 1500
+const EMPTY: StorageRecords = { overview: {}, policy: {}, transaction: null }
+
+export type CleanupLevel = 'quick' | 'recommended'
+export type StorageCommand = 'pause' | 'resume' | 'rollback'
+export type StorageItem = Parameters<WebuiRequests['showStorageItem']>[0]
+
+interface SettingsStorageWorkspaceProps {
+  /** Its section is on the screen. Elsewhere it asks nothing, and keeps what it holds. */
+  active: boolean
+  action: AsyncAction
+}
+
+/**
+ * Shows what fills the disk, and cleans up. The backend writes down what is to be done; the shell does it while the
+ * backend is stopped, and only what was written down.
+ */
+export function SettingsStorageWorkspace({ active, action }: SettingsStorageWorkspaceProps) {
+  const t = useT()
+  const present = usePresence()
+  const [scan, setScan] = useState<ProjectRecord>({})
+  const [plan, setPlan] = useState<ProjectRecord | null>(null)
+  const [confirming, setConfirming] = useState(false)
+  const [level, setLevel] = useState<CleanupLevel>('recommended')
+  const [draft, setDraft] = useState<PolicyDraft>({})
+  const [exports, setExports] = useState<readonly ProjectRecord[]>([])
+  const storage = useResource(() => (active ? loadStorageRecords() : Promise.resolve(EMPTY)), [active])
+  const policyTexts = storagePolicyTexts(asRecord(storage.data?.policy), draft)
+  const reload = () => storage.reload({ silent: true })
+
+  const working = active && storageActivityActive(scan, asRecord(storage.data?.transaction), asRecord(exports.at(-1)))
+  const lookAgain = useEffectEvent(reload)
+  useEffect(() => {
+    if (!working) return
+    const timer = setInterval(() => lookAgain(), POLL_MS)
+    return () => clearInterval(timer)
+  }, [working])
+
+  async function run(operation: () => Promise<unknown>, doneText: string): Promise<boolean> {
+    const outcome = await action.runResult(operation, doneText)
+    if (!outcome.ok && !present.current) pushNoticeToast(outcome.notice)
+    if (outcome.ok) void reload()
+    return outcome.ok
+  }
+
+  const rescan = () => run(async () => setScan(asRecord(await api.createStorageScan())), t('settings.storage.scanDone'))
+
+  async function savePolicy() {
+    const saved = await run(
+      () => api.updateStoragePolicy(storagePolicyPayload(policyTexts)),
+      t('settings.storage.policySaved'),
+    )
+    if (saved) setDraft({})
+  }
+
+  const previewCleanup = () =>
+    action.run(async () => {
+      setPlan(asRecord(await api.createStorageCleanupPlan(level)))
+      setConfirming(false)
+    }, t('settings.storage.planReady'))
+
+  async function executePlan() {
+    const { planId, digest } = identityOf(plan)
+    if (!planId || !digest) return
+    const submitted = await run(async () => {
+      const confirmed = identityOf(await api.confirmStoragePlan(planId, digest))
+      if (confirmed.planId !== planId || confirmed.digest !== digest) {
+        throw new Error('Storage plan confirmation identity mismatch.')
+      }
+      const execute = window.webui?.executeStoragePlan
+      if (!execute) throw new Error('Desktop storage supervisor is unavailable.')
+      requireDone(await execute({ planId, digest }), 'Desktop storage execution failed.')
+    }, t('settings.storage.executionStarted'))
+    if (!submitted) return
+    setConfirming(false)
+    setPlan(null)
+  }
+
+  /** Restoring a cleanup takes its transaction back. */
+  function command(transactionId: string, name: StorageCommand, restores = false) {
+    const sentText = {
+      pause: t('settings.storage.transaction.pauseSent'),
+      resume: t('settings.storage.transaction.resumeSent'),
+      rollback: restores ? t('settings.storage.restoreSent') : t('settings.storage.transaction.rollbackSent'),
+    }
+    const subject = restores ? 'rollback' : 'command'
+    return run(async () => {
+      const saved = asRecord(await api.commandStorageTransaction(transactionId, name))
+      if (str(firstPresent(saved, 'transaction_id', 'transactionId'), '') !== transactionId || saved.action !== name) {
+        throw new Error(`Storage ${subject} persistence identity mismatch.`)
+      }
+      const execute = window.webui?.executeStorageCommand
+      if (!execute) throw new Error('Desktop storage command supervisor is unavailable.')
+      requireDone(await execute({ transactionId, action: name }), `Desktop storage ${subject} failed.`)
+    }, sentText[name])
+  }
+
+  const createExport = (kind: 'storage_report' | 'support_bundle') =>
+    run(async () => {
+      const item = asRecord(await api.createStorageExport(kind))
+      setExports((last) => [...last.filter(({ export_id }) => export_id !== item.export_id), item])
+    }, t('settings.storage.exportDone'))
+
+  function reveal(item: StorageItem) {
+    const show = window.webui?.showStorageItem
+    if (show) void action.run(() => show(item))
+    else action.setError(t('settings.storage.revealUnavailable'))
+  }
+
+  if (!active) return null
+  return (
+    <SettingsStorageSection
+      viewModel={buildSettingsStorageViewModel({
+        records: storage.data,
+        error: storage.error,
+        plan,
+        exports,
+        translate: t,
+      })}
+      error={storage.error}
+      loading={storage.status === 'loading'}
+      busy={action.busy}
+      level={level}
+      policyTexts={policyTexts}
+      confirming={confirming}
+      onRescan={rescan}
+      onPolicyChange={(field, text) => setDraft((last) => ({ ...last, [field]: text }))}
+      onSavePolicy={savePolicy}
+      onLevelChange={setLevel}
+      onPreviewCleanup={previewCleanup}
+      onConfirmingChange={setConfirming}
+      onExecutePlan={executePlan}
+      onCommand={command}
+      onExport={createExport}
+      onReveal={reveal}
+    />
+  )
+}
+
+async function loadStorageRecords(): Promise<StorageRecords> {
+  const [overview, policy, transaction] = await Promise.all([
+    api.getStorageOverview(),
+    api.getStoragePolicy(),
+    api.getCurrentStorageTransaction(),
+  ])
+  return { overview, policy, transaction }
+}
+
+function identityOf(plan: unknown) {
+  const record = asRecord(plan)
+  return { planId: str(firstPresent(record, 'plan_id', 'planId'), ''), digest: str(record.digest, '') }
+}
+
+function requireDone({ ok, error }: ProjectRecord, failureText: string) {
+  if (ok === false) throw new Error(str(error, failureText))
+}

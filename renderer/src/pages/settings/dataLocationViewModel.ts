@@ -1,0 +1,262 @@
+import type { TranslationKey, Translator } from '../../shared/i18n'
+import { asRecord, type ProjectRecord } from '../../shared/project'
+
+export type DataLocationBlockedReason = 'unsupported_platform' | 'env_override' | 'runtime_unavailable'
+
+const BLOCKED_REASONS: readonly unknown[] = [
+  'unsupported_platform',
+  'env_override',
+  'runtime_unavailable',
+] satisfies DataLocationBlockedReason[]
+
+export interface DataLocationSnapshot {
+  platform: string
+  dataRoot: string
+  canChange: boolean
+  blockedReason: DataLocationBlockedReason | null
+  migrating: boolean
+}
+
+export interface DataMigrationPreflight {
+  ok: true
+  target: string
+  currentRoot: string
+  dataBytes: number
+  freeBytes: number
+  requiredBytes: number
+}
+
+export interface DataMigrationFailure {
+  ok: false
+  code: string
+  detail: ProjectRecord
+}
+
+export interface DataMigrationProgress {
+  phase: string
+  bytesDone: number
+  bytesTotal: number
+  filesDone: number
+  filesTotal: number
+}
+
+export interface DataMigrationResult {
+  ok: boolean
+  code: string
+  dataRoot: string
+  detail: ProjectRecord
+}
+
+export type DataLocationFlow =
+  | { step: 'idle' | 'checking' }
+  | { step: 'rejected'; message: string; deepLink: boolean }
+  | { step: 'confirm'; preflight: DataMigrationPreflight }
+  | { step: 'running'; preflight: DataMigrationPreflight; progress: DataMigrationProgress | null }
+  | { step: 'finished'; result: DataMigrationResult }
+
+/** In the order in which a move passes them. */
+export const DATA_MIGRATION_PHASES = [
+  'preflight',
+  'stopping',
+  'checkpointing',
+  'scanning',
+  'copying',
+  'verifying',
+  'linking',
+  'rewriting',
+  'switching',
+  'starting',
+  'rebuilding',
+  'done',
+] as const
+
+export const BYTE_PROGRESS_PHASES: readonly string[] = DATA_MIGRATION_PHASES.slice(4, 11)
+
+export const DATA_MIGRATION_ERROR_CODES = [
+  'same_location',
+  'target_inside_current',
+  'current_inside_target',
+  'inside_install_dir',
+  'inside_app_dir',
+  'target_not_empty',
+  'staging_exists',
+  'target_not_writable',
+  'link_unsupported',
+  'link_check_failed',
+  'path_too_long',
+  'old_root_deleting',
+  'old_root_delete_failed',
+  'active_tasks',
+  'active_tasks_check_failed',
+  'external_link',
+  'measure_failed',
+  'insufficient_space',
+  'space_check_failed',
+  'unsupported_link',
+  'special_file',
+  'disk_full',
+  'copy_failed',
+  'verify_failed',
+  'link_failed',
+  'rewrite_failed',
+  'database_busy',
+  'source_missing',
+  'cancelled',
+  'spawn_failed',
+  'switch_failed',
+  'start_failed',
+  'rebuild_failed',
+  'migration_running',
+  'invalid_target',
+  'runtime_unavailable',
+  'env_override',
+  'unsupported_platform',
+  'unexpected',
+] as const
+
+export const DATA_MIGRATION_TASK_KINDS = [
+  'recording',
+  'local_training',
+  'cloud_training',
+  'run',
+  'dataset_replay',
+  'action',
+  'motion_verification',
+  'gravity_compensation',
+  'session_zero',
+  'calibration',
+  'huggingface_upload',
+  'huggingface_download',
+  'dataset_integrity_check',
+  'cloud_model_pull',
+  'model_export',
+  'camera_inference',
+  'desktop_update_download',
+  'other',
+] as const
+
+// Windows' own limit for a path, and what the application needs below its data folder. The shell has the same two.
+const MAX_PATH_CHARS = 259
+const PATH_RESERVE_CHARS = 70
+
+const text = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+
+function count(value: unknown, fallback = 0): number {
+  const number = value === undefined ? Number.NaN : Number(value)
+  return Number.isFinite(number) && number >= 0 ? number : fallback
+}
+
+/** Null when the answer names no folder. */
+export function parseDataLocationSnapshot(raw: unknown): DataLocationSnapshot | null {
+  const { platform, dataRoot, canChange, blockedReason, migrating } = asRecord(raw)
+  if (!text(dataRoot)) return null
+  const reason = BLOCKED_REASONS.includes(blockedReason) ? (blockedReason as DataLocationBlockedReason) : null
+  return {
+    platform: text(platform),
+    dataRoot: text(dataRoot),
+    canChange: canChange === true && reason === null,
+    blockedReason: reason,
+    migrating: migrating === true,
+  }
+}
+
+export function dataLocationChangeButton(snapshot: DataLocationSnapshot | null) {
+  const visible = snapshot?.platform === 'win32' && snapshot.blockedReason !== 'unsupported_platform'
+  return { visible, disabled: !visible || !snapshot.canChange || snapshot.migrating }
+}
+
+export function parseDataMigrationPreflight(raw: unknown): DataMigrationPreflight | DataMigrationFailure {
+  const answer = asRecord(raw)
+  if (answer.ok !== true) return { ok: false, code: text(answer.code) || 'unexpected', detail: asRecord(answer.detail) }
+  const target = text(answer.target)
+  if (!target) return { ok: false, code: 'unexpected', detail: {} }
+  return {
+    ok: true,
+    target,
+    currentRoot: text(answer.currentRoot),
+    dataBytes: count(answer.dataBytes),
+    freeBytes: count(answer.freeBytes),
+    requiredBytes: count(answer.requiredBytes),
+  }
+}
+
+/** News without counters keep the earlier ones, so that the bar never goes back. */
+export function parseDataMigrationProgress(
+  payload: unknown,
+  previous: DataMigrationProgress | null,
+): DataMigrationProgress {
+  const news = asRecord(payload)
+  return {
+    phase: text(news.phase) || previous?.phase || 'preflight',
+    bytesDone: count(news.bytes_done, previous?.bytesDone),
+    bytesTotal: count(news.bytes_total, previous?.bytesTotal),
+    filesDone: count(news.files_done, previous?.filesDone),
+    filesTotal: count(news.files_total, previous?.filesTotal),
+  }
+}
+
+/** Null while nobody knows. Whole only at the very end: after the copying, the switch and the new start still follow. */
+export function dataMigrationPercent(progress: DataMigrationProgress | null): number | null {
+  if (progress?.phase === 'done') return 100
+  if (!progress || !BYTE_PROGRESS_PHASES.includes(progress.phase) || progress.bytesTotal <= 0) return null
+  return Math.min(99, Math.floor((progress.bytesDone / progress.bytesTotal) * 100))
+}
+
+export function dataMigrationPhaseKey(phase: string) {
+  const known = DATA_MIGRATION_PHASES.find((name) => name === phase) ?? 'preflight'
+  return `settings.dataLocation.phase.${known}` as const
+}
+
+export function dataLocationBytesText(bytes: number): string {
+  let size = Number.isFinite(bytes) && bytes > 0 ? bytes : 0
+  const units = ['B', 'KB', 'MB', 'GB', 'TB']
+  while (size >= 1024 && units.length > 1) {
+    size /= 1024
+    units.shift()
+  }
+  return `${size.toFixed(units.length === 5 || size >= 100 ? 0 : 1)} ${units[0]}`
+}
+
+/** Only the code decides: what a program wrote for its makers is never shown. */
+export function dataMigrationErrorMessage(code: string, detail: ProjectRecord, t: Translator): string {
+  const known = DATA_MIGRATION_ERROR_CODES.find((name) => name === code) ?? 'unexpected'
+  const key: TranslationKey = `settings.dataLocation.error.${known}`
+  // The texts take what they need of these.
+  return (t as (key: string, values: Record<string, string>) => string)(key, {
+    tasks: taskNames(detail.tasks, t),
+    required: dataLocationBytesText(Number(detail.requiredBytes)),
+    free: dataLocationBytesText(Number(detail.freeBytes)),
+    path: text(detail.path) || text(detail.target) || '-',
+  })
+}
+
+function taskNames(tasks: unknown, t: Translator): string {
+  const kinds = (Array.isArray(tasks) ? tasks : []).map(
+    (task) => DATA_MIGRATION_TASK_KINDS.find((kind) => kind === text(asRecord(task).kind)) ?? 'other',
+  )
+  return [...new Set(kinds)]
+    .map((kind) => t(`settings.dataLocation.task.${kind}`))
+    .join(t('settings.dataLocation.taskSeparator'))
+}
+
+export function parseDataMigrationResult(raw: unknown): DataMigrationResult {
+  const answer = asRecord(raw)
+  if (answer.ok === true) return { ok: true, code: '', dataRoot: text(answer.dataRoot), detail: {} }
+  return { ok: false, code: text(answer.code) || 'unexpected', dataRoot: '', detail: asRecord(answer.detail) }
+}
+
+/** What went wrong, and whether the operator can go on. */
+export function dataMigrationFailureText({ code, detail }: DataMigrationResult, t: Translator): string {
+  const followUp = detail.backendReady === false ? 'restartRequired' : 'keptOld'
+  return `${dataMigrationErrorMessage(code, detail, t)}\n${t(`settings.dataLocation.result.${followUp}`)}`
+}
+
+const isNearPathLimit = (path: string) => path.length + PATH_RESERVE_CHARS > MAX_PATH_CHARS
+
+export const dataRootNearPathLimit = (dataRoot: string) => isNearPathLimit(dataRoot.trim())
+
+/** A disk that seems to refuse links may in truth only have refused so long a path. */
+export function migrationLinkFailureLikelyDeep(code: string, detail: ProjectRecord): boolean {
+  if (code !== 'link_unsupported' && code !== 'link_check_failed') return false
+  return isNearPathLimit(text(detail.target).replace(/[\\/][^\\/]*$/, ''))
+}

@@ -1,0 +1,58 @@
+import type { Translator } from '../../shared/i18n'
+import { firstPresent, type ProjectRecord } from '../../shared/project'
+import { str } from '../../shared/settingsRecord'
+import { type SettingsAccount, settingsDateTimeText } from './settingsData'
+
+/** What the operator can change, in the order of the form. */
+export const PROFILE_FIELDS = ['username', 'occupation', 'workplace', 'region', 'locality', 'website'] as const
+
+export type ProfileField = (typeof PROFILE_FIELDS)[number]
+/** Only what was typed. Everything else follows the stored profile. */
+export type ProfileDraft = Partial<Record<ProfileField, string>>
+
+export function editedProfile(profile: ProjectRecord, draft: ProfileDraft): Record<ProfileField, string> {
+  const texts = PROFILE_FIELDS.map((field) => [field, (draft[field] ?? str(profile[field], '')).trim()])
+  return Object.fromEntries(texts) as Record<ProfileField, string>
+}
+
+export const isWebsiteAccepted = (website: string) => website === '' || /^https?:\/\//i.test(website)
+
+type ProfileAccount = Pick<SettingsAccount, 'profile' | 'username' | 'profileEmail'>
+
+/** The whole profile, or while it is edited only what cannot be changed. */
+export function profileRows({ profile, username, profileEmail }: ProfileAccount, editing: boolean, t: Translator) {
+  const text = (key: string) => str(profile[key], '')
+  const rows = [
+    ['settings.profile.username', username, true],
+    ['settings.profile.email', profileEmail, false],
+    ['settings.profile.account', str(profile.account, username), false],
+    ['settings.profile.occupation', text('occupation'), true],
+    ['settings.profile.workplace', text('workplace'), true],
+    ['settings.profile.country', text('country'), true],
+    ['settings.profile.region', text('region'), true],
+    ['settings.profile.locality', text('locality'), true],
+    ['settings.profile.website', text('website'), true],
+    ['settings.profile.phone', str(profile.phone), false],
+    ['settings.profile.createdAt', settingsDateTimeText(firstPresent(profile, 'createdAt', 'created_at')), false],
+  ] as const
+  return rows
+    .filter(([, , hiddenWhileEditing]) => !editing || !hiddenWhileEditing)
+    .map(([label, value]) => ({ label: t(label), value }))
+}
+
+export interface PasswordDraft {
+  old: string
+  next: string
+  confirm: string
+}
+
+export const EMPTY_PASSWORDS: PasswordDraft = { old: '', next: '', confirm: '' }
+
+const SHORTEST_PASSWORD = 6
+
+/** Why the passwords cannot be sent; null when they can. */
+export function passwordProblem({ old, next, confirm }: PasswordDraft) {
+  if (!old || !next || !confirm) return 'settings.password.incomplete'
+  if (next !== confirm) return 'settings.password.mismatch'
+  return next.length < SHORTEST_PASSWORD ? 'settings.password.short' : null
+}

@@ -1,0 +1,142 @@
+import { useEffect, useState } from 'react'
+import { api, describeTaskError } from '../../shared/api'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useT } from '../../shared/i18n'
+import { asRecord, type ProjectRecord } from '../../shared/project'
+import { str } from '../../shared/settingsRecord'
+import type { SettingsData } from './settingsData'
+import {
+  buildUpdateViewModel,
+  isShellUpdateActive,
+  productTargetVersion,
+  shellTargetVersion,
+  type UpdateAbilities,
+} from './updateViewModel'
+
+const POLL_MS = 750
+const NO_PRODUCT_UPDATE = 'Product Update is unavailable outside desktop mode'
+const NOTHING_OFFERED = { available: false, checked: true }
+
+interface SoftwareUpdateInput {
+  data: SettingsData | null
+  action: AsyncAction
+  reloadSettings: () => void
+}
+
+/** Finds, fetches and installs a newer application, by whichever of the two ways has one. */
+export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpdateInput) {
+  const t = useT()
+  const [productOffer, setProductOffer] = useState<ProjectRecord>({})
+  const [shellOffer, setShellOffer] = useState<ProjectRecord>({})
+  const [lastShellStatus, setLastShellStatus] = useState<ProjectRecord>({})
+  const [applying, setApplying] = useState(false)
+  const webui = window.webui
+
+  const product: ProjectRecord = { ...asRecord(data?.update), ...productOffer }
+  const readShellStatus = asRecord(data?.shellUpdate)
+  const shellStatus = { ...readShellStatus, ...asRecord(shellOffer.status), ...lastShellStatus }
+  const channels = { product, shellOffer, shellStatus }
+  const shellActive = isShellUpdateActive(channels)
+  const shellDownloading = { ...readShellStatus, ...lastShellStatus }.downloading === true
+
+  useEffect(() => window.webui?.onProductUpdateStatusChanged?.((status) => setProductOffer(asRecord(status))), [])
+
+  useEffect(() => {
+    if (!shellDownloading) return
+    let ended = false
+    let asked = 0
+    let heard = 0
+    async function ask() {
+      const turn = ++asked
+      const status = await api.getDesktopUpdateStatus().catch(() => null)
+      // Answers can overtake each other; an old one would set the download back.
+      if (!status || ended || turn < heard) return
+      heard = turn
+      setLastShellStatus(asRecord(status))
+    }
+    void ask()
+    const timer = setInterval(ask, POLL_MS)
+    return () => {
+      ended = true
+      clearInterval(timer)
+    }
+  }, [shellDownloading])
+
+  const abilities: UpdateAbilities = {
+    checkProduct: Boolean(webui?.checkProductUpdate),
+    downloadProduct: Boolean(webui?.startProductUpdateDownload ?? webui?.downloadProductUpdate),
+    applyProduct: Boolean(webui?.restartToApplyProductUpdate),
+    rollBackProduct: Boolean(webui?.rollbackProductUpdate),
+    applyShell: Boolean(webui?.restartToApplyDesktopUpdate),
+  }
+
+  async function check() {
+    const done = await action.run(async () => {
+      if (!webui?.checkProductUpdate) throw new Error(NO_PRODUCT_UPDATE)
+      const [shell, release] = await Promise.allSettled([api.checkDesktopUpdate(), webui.checkProductUpdate()])
+      // A way that could not be asked offers nothing, and the other one counts alone.
+      const offer = shell.status === 'fulfilled' ? asRecord(shell.value) : NOTHING_OFFERED
+      setShellOffer(offer)
+      setLastShellStatus(shell.status === 'fulfilled' ? asRecord(asRecord(shell.value).status) : NOTHING_OFFERED)
+      if (release.status === 'fulfilled') setProductOffer(asRecord(release.value))
+    }, t('settings.software.checkUpdateDone'))
+    if (done) reloadSettings()
+  }
+
+  const download = () =>
+    action.run(async () => {
+      if (shellActive) {
+        setLastShellStatus(asRecord(asRecord(await api.downloadDesktopUpdate()).status))
+        return
+      }
+      const start = webui?.startProductUpdateDownload ?? webui?.downloadProductUpdate
+      if (!start) throw new Error(NO_PRODUCT_UPDATE)
+      const answer = asRecord(await start())
+      setProductOffer((latest) => ({ ...product, ...latest, ...answer }))
+    }, t('settings.software.downloadUpdateStarted'))
+
+  async function apply() {
+    const done = await action.run(async () => {
+      if (!shellActive) {
+        if (!webui?.restartToApplyProductUpdate) throw new Error(NO_PRODUCT_UPDATE)
+        await webui.restartToApplyProductUpdate()
+        return
+      }
+      if (!webui?.restartToApplyDesktopUpdate) throw new Error('Desktop Update is unavailable outside desktop mode')
+      const { applied, error } = asRecord(await webui.restartToApplyDesktopUpdate())
+      if (applied !== false) return
+      const { reason } = asRecord(asRecord(error).context)
+      throw new Error(
+        reason === 'manifest_verification_failed' || reason === 'artifact_verification_failed'
+          ? t('settings.software.installerVerificationFailed')
+          : describeTaskError(error, 'Desktop Update could not be applied'),
+      )
+    }, t('settings.update.applyDone'))
+    if (!done) return
+    setApplying(false)
+    reloadSettings()
+  }
+
+  async function rollBack() {
+    const done = await action.run(async () => {
+      if (!webui?.rollbackProductUpdate) throw new Error(NO_PRODUCT_UPDATE)
+      await webui.rollbackProductUpdate()
+    }, t('settings.software.rollbackUpdateDone'))
+    if (done) reloadSettings()
+  }
+
+  return {
+    ...buildUpdateViewModel(channels, abilities, t),
+    installedVersion: str(asRecord(data?.version).version, 'unknown'),
+    targetVersion: (shellActive ? shellTargetVersion(channels) : productTargetVersion(product)) || 'dev',
+    applying,
+    openApply: () => setApplying(true),
+    closeApply: () => setApplying(false),
+    check,
+    download,
+    apply,
+    rollBack,
+  }
+}
+
+export type SoftwareUpdate = ReturnType<typeof useSoftwareUpdate>
