@@ -154,18 +154,22 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   return (
     <section className="run" data-at-work={atWork}>
       <h1 className="visually-hidden">{t('run.title')}</h1>
-      <div className="run__bar">
-        {offersStop && (
-          <StopButton
-            label={t(active?.force_stop_available || active?.forceStopAvailable ? 'run.stop.force' : 'run.stop')}
-            stopping={work.stopping}
-            onStop={work.stop}
-          />
-        )}
-        <strong className="readout" data-tone={state.failure ? 'neutral' : readout.tone} role="status">
-          {readout.label}
-        </strong>
-      </div>
+      {(offersStop || readout) && (
+        <div className="run__bar">
+          {offersStop && (
+            <StopButton
+              label={t(active?.force_stop_available || active?.forceStopAvailable ? 'run.stop.force' : 'run.stop')}
+              stopping={work.stopping}
+              onStop={work.stop}
+            />
+          )}
+          {readout && (
+            <strong className="readout" data-tone={state.failure ? 'neutral' : readout.tone} role="status">
+              {readout.label}
+            </strong>
+          )}
+        </div>
+      )}
       {state.failure && <ErrorNotice error={state.failure} />}
       {data && (
         <div className="run__columns">
@@ -179,9 +183,9 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
             onOpenCloudAuth={onOpenCloudAuth}
             commands={
               !atWork && (
-                <footer className="run-commands">
-                  <p>{t('run.safety.lead')}</p>
-                  <div>
+                <>
+                  <small>{t('run.safety.lead')}</small>
+                  <footer className="run-commands">
                     <Button
                       variant="primary"
                       icon={<Play aria-hidden />}
@@ -208,8 +212,8 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
                     {obstacle && (
                       <small role="status">{obstacle === t('run.task') ? t('run.taskPlaceholder') : obstacle}</small>
                     )}
-                  </div>
-                </footer>
+                  </footer>
+                </>
               )
             }
           >

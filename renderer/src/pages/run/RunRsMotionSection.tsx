@@ -70,7 +70,7 @@ export function RunRsMotionSection({ rsMotion, showGripperSpeed, action, disable
           </select>
         </ProductField>
         <small>{t('run.rsMotion.hint')}</small>
-        <h4>{t('run.rsMotion.mitKpTitle')}</h4>
+        <strong>{t('run.rsMotion.mitKpTitle')}</strong>
         <div className="run-rs-motion__gains" aria-describedby={kpHintId}>
           {stiffness.map(({ name, value, change }) => (
             <ProductField key={name} label={name}>

@@ -15,11 +15,11 @@ export interface RunReadout {
   label: string
 }
 
-/** The state in a word or two, for reading from across the cell. */
+/** The state in a word or two, for reading from across the cell; null when there is nothing to tell yet. */
 export function runReadout(
   { state, starting, startable, unavailable }: RunReadoutSituation,
   t: Translator,
-): RunReadout {
+): RunReadout | null {
   if (state.active) return { tone: 'warn', label: runStatusLabel(state.active.status, t) }
   if (starting) return { tone: 'warn', label: t('run.status.starting') }
   // How the last run ended stays in sight until the next one.
@@ -29,5 +29,5 @@ export function runReadout(
     return { tone: isFailure ? 'bad' : 'neutral', label: runStatusLabel(ended.status, t) }
   }
   if (unavailable) return { tone: 'neutral', label: t('common.unavailable') }
-  return startable ? { tone: 'good', label: t('run.status.ready') } : { tone: 'neutral', label: t('common.unknown') }
+  return startable ? { tone: 'good', label: t('run.status.ready') } : null
 }
