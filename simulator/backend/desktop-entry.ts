@@ -6,6 +6,7 @@ import { routes } from './routes'
 import { SCENARIOS, type ScenarioName } from './scenarios'
 import { createBackendServer } from './server'
 import { meetStartFaults } from './start-faults'
+import { leaveOldReports } from './storage'
 import { openStore } from './store'
 import { emptyWorld } from './world'
 
@@ -51,6 +52,7 @@ const folder = join(WEBUI_BACKEND_STORAGE_ROOT, 'simulated-backend')
 const control = SIMULATOR_CONTROL === '1' ? createControl() : null
 const store = openStore(folder, SCENARIOS[SIMULATOR_SCENARIO as ScenarioName], emptyWorld)
 const archives = openArchives(join(folder, 'archives'))
+if (SIMULATOR_SCENARIO !== 'first-run' && process.env.WEBUI_STORAGE_MANIFEST_PATH) leaveOldReports()
 const certificate = await ownCertificate(folder)
 const server = createBackendServer({ certificate, store, archives, routes, control, log })
 

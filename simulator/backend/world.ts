@@ -1,8 +1,9 @@
 import { sharedRepositories } from './scenario-datasets'
+import type { StoragePolicy } from './storage'
 import type { Task } from './tasks'
 
 /**
- * Everything the simulated backend knows, as plain data. No password and no access token is ever part of it.
+ * Everything the simulated backend knows, as plain data. No password and no access token is ever part of it as it was typed.
  * Records that the page receives as they stand have its names.
  */
 export interface World {
@@ -34,6 +35,7 @@ export interface World {
   /** The version of the desktop application that the update channel offers. */
   offeredShellVersion: string | null
   resourceIndex: { built: boolean; log: string[] }
+  storagePolicy: StoragePolicy
   /** The handheld terminal; the port is empty while it is not connected. */
   terminal: { port: string; mode: string }
 }
@@ -207,6 +209,8 @@ export interface Account {
   credits_used: number
   total_hours: number
   welcome_claimed_at: string | null
+  /** Salt and hash; null until the operator has chosen a password of this virtual account. */
+  password_hash: string | null
 }
 
 export interface DeviceFlow {
@@ -215,6 +219,8 @@ export interface DeviceFlow {
   started_at: number
   decision: 'approved' | 'denied' | null
 }
+
+const GIB = 1024 ** 3
 
 /** A first run: nothing is set up and nobody is signed in. */
 export function emptyWorld(): World {
@@ -284,11 +290,17 @@ export function emptyWorld(): World {
       credits_used: 0,
       total_hours: 0,
       welcome_claimed_at: null,
+      password_hash: null,
     },
     signedInAt: null,
     deviceFlows: [],
     offeredShellVersion: null,
     resourceIndex: { built: true, log: [] },
+    storagePolicy: {
+      reserve_ratio: 0.05,
+      minimum_reserve_bytes: 5 * GIB,
+      zone_warning_bytes: { cache: 20 * GIB, logs: GIB / 2, diagnostics: GIB, temp: 10 * GIB },
+    },
     terminal: { port: '', mode: 'model' },
   }
 }

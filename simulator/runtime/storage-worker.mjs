@@ -96,7 +96,13 @@ async function cleanUp() {
 
 const commands = { execute: cleanUp, resume: cleanUp, rollback: putBack }
 try {
-  record({ transaction_id: planId, plan_digest: values.digest, phase: 'scanning', error: null })
+  record({
+    transaction_id: planId,
+    plan_digest: values.digest,
+    worker_pid: process.pid,
+    phase: 'scanning',
+    error: null,
+  })
   await commands[command]()
 } catch (error) {
   record({ phase: 'failed', error: error.message })

@@ -1,5 +1,6 @@
+import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { answerJson } from '../answers'
-import { BackendError } from '../backend-error'
+import { BackendError, invalidRequest } from '../backend-error'
 import type { Call, Route } from '../operation'
 import { oneOf, optionalText } from '../request-body'
 import type { World } from '../world'
@@ -8,6 +9,7 @@ import { signedIn } from './cloud'
 export const accountRoutes: Route[] = [
   ['GET', '/api/account', signedIn(getAccount)],
   ['PATCH', '/api/account/profile', signedIn(updateProfile)],
+  ['POST', '/api/account/password', signedIn(changePassword)],
   ['GET', '/api/account/welcome-benefit', signedIn(({ world }) => welcomeBenefit(world))],
   ['POST', '/api/account/welcome-benefit/claim', signedIn(claimWelcomeBenefit)],
   // Asked by the page directly, and answered without an envelope: the region service is no part of the backend.
@@ -19,11 +21,18 @@ const LEDGER_CREDITS_PER_CREDIT = 684.93
 const EDITABLE = ['username', 'occupation', 'workplace', 'region', 'locality', 'website'] as const
 
 function getAccount({ world }: Call) {
-  const { credits_remaining, credits_used, total_hours, welcome_claimed_at, ...profile } = world.account
+  const {
+    credits_remaining,
+    credits_used,
+    total_hours,
+    welcome_claimed_at,
+    password_hash: _,
+    ...profile
+  } = world.account
   return {
     profile: { ...profile, account: profile.email, phone: '' },
-    // Passwords and payments belong to parts of the account service that are not simulated.
-    capabilities: { password: false, creditTopup: false, paymentMethods: false, invoiceProfile: false },
+    // Payments belong to a part of the account service that is not simulated.
+    capabilities: { password: true, creditTopup: false, paymentMethods: false, invoiceProfile: false },
     payment_methods: [],
     credits_remaining,
     credits_used,
@@ -36,6 +45,22 @@ function updateProfile(call: Call) {
   for (const field of EDITABLE) account[field] = optionalText(call.body, field) ?? account[field]
   return getAccount(call)
 }
+
+/** Until the operator has chosen a password, any text counts as the current one. */
+function changePassword({ world: { account }, body }: Call) {
+  const current = String(body.old_password ?? '')
+  const next = String(body.new_password ?? '')
+  if (!current || next.length < 6) throw invalidRequest('Both passwords are needed, the new one with 6 characters.')
+  const [salt, hash] = (account.password_hash ?? '').split(':')
+  if (salt && hash && !timingSafeEqual(passwordHash(current, salt), Buffer.from(hash, 'hex'))) {
+    throw new BackendError('account.password.wrong', 'The current password is not correct.')
+  }
+  const newSalt = randomBytes(16).toString('hex')
+  account.password_hash = `${newSalt}:${passwordHash(next, newSalt).toString('hex')}`
+  return {}
+}
+
+const passwordHash = (password: string, salt: string) => scryptSync(password, salt, 32)
 
 function welcomeBenefit({ account }: World) {
   const claimed = account.welcome_claimed_at !== null

@@ -28,6 +28,7 @@ import { remoteTeleopRoutes } from './remote-teleop'
 import { resourceIndexRoutes } from './resource-index'
 import { runRoutes } from './runs'
 import { sessionZeroRoutes } from './session-zero'
+import { storageRoutes } from './storage'
 import { systemRoutes } from './system'
 import { terminalRoutes } from './terminal'
 import { trainingRoutes } from './training'
@@ -40,6 +41,7 @@ export const simulatedRoutes: Route[] = [
   ...desktopUpdateRoutes,
   ...projectRoutes,
   ...resourceIndexRoutes,
+  ...storageRoutes,
   ...deviceSetupRoutes,
   ...devicePortRoutes,
   ...calibrationRoutes,

@@ -3,7 +3,6 @@
  * its line away here and adding its row to a table of routes.
  */
 export const NOT_SIMULATED = [
-  'POST /api/account/password',
   'POST /api/account/payment-methods/{pmId}/default',
   'DELETE /api/account/payment-methods/{pmId}',
   'GET /api/account/credits/packages',
@@ -31,16 +30,5 @@ export const NOT_SIMULATED = [
   'GET /api/account/invoices/{invoiceId}/download',
   'PATCH /api/account/invoice-profile',
   'POST /api/runs/local',
-  'GET /api/storage/overview',
-  'GET /api/storage/policy',
-  'PUT /api/storage/policy',
-  'POST /api/storage/scans',
-  'POST /api/storage/cleanup-plans',
   'POST /api/storage/migration-plans',
-  'POST /api/storage/plans/{planId}/execute',
-  'GET /api/storage/transactions/current',
-  'POST /api/storage/exports',
-  'POST /api/storage/transactions/{transactionId}/pause',
-  'POST /api/storage/transactions/{transactionId}/resume',
-  'POST /api/storage/transactions/{transactionId}/rollback',
 ]
