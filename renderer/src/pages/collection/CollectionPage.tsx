@@ -1,5 +1,5 @@
 import { Circle } from 'lucide-react'
-import { type ReactNode, useEffect, useSyncExternalStore } from 'react'
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
 import { requestAppNavigation } from '../../shared/activeTaskNavigation'
 import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/analytics'
 import { api } from '../../shared/api'
@@ -42,7 +42,7 @@ import '../../styles/collection.css'
 export interface CollectionPageProps {
   /** Leaves the recording screen for the list of datasets. */
   onBack: () => void
-  /** A recording that was started here has become a dataset: the list is to be read again and shown. */
+  /** As `onBack`, with a new dataset: the list has to be read again. */
   onDatasetBuilt: () => void
 }
 
@@ -63,6 +63,7 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
   const settings = useCollectionSettings({ action, data, reload, recordingActive: recording })
   const { setup } = settings
   const { draft, touched, edit, clearDatasetName } = useRecordingDraft()
+  const [hasNewDataset, setHasNewDataset] = useState(false)
   const expert = useSyncExternalStore(subscribeToExpertSwitch, advancedSettingsVisible)
 
   const handingOver = useRecordingOutcome({
@@ -73,8 +74,11 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
       // The last command is history now.
       action.setError('')
       action.setMessage('')
-      // It would now name the dataset that was just made.
-      if (dataSaved) clearDatasetName()
+      if (dataSaved) {
+        setHasNewDataset(true)
+        // It would now name the dataset that was just made.
+        clearDatasetName()
+      }
       void reload({ silent: true })
     },
   })
@@ -210,7 +214,7 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
         </div>
       )}
       {!recording && !starting && (
-        <CollectionFooter onBack={onBack}>
+        <CollectionFooter onBack={hasNewDataset ? onDatasetBuilt : onBack}>
           {startHint && (
             <p id={startHintId} role="status">
               {t(startHint)}

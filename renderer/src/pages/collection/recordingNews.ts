@@ -112,15 +112,18 @@ export function createRecordingNews() {
       return answer
     },
 
-    /** Waits for a recording that has the arms, from wherever the word of it comes. */
-    untilActive() {
-      return new Promise<ProjectRecord>((resolve) => {
-        const check = () => {
-          if (!state.active) return
+    /** Waits until things are as wished, or until the time is over. */
+    until(isWished: (state: RecordingNewsState) => boolean, limitMs?: number) {
+      return new Promise<void>((resolve) => {
+        const timer = limitMs === undefined ? undefined : setTimeout(finish, limitMs)
+        const check = () => isWished(state) && finish()
+        function finish() {
           subscribers.delete(check)
-          resolve(state.active)
+          clearTimeout(timer)
+          resolve()
         }
         subscribers.add(check)
+        check()
       })
     },
 

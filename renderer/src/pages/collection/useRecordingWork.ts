@@ -74,9 +74,9 @@ export function useRecordingWork(action: AsyncAction) {
       // The recorder itself reports cameras that it cannot have.
       await api.releaseSetupCameraPreview().catch(() => {})
       // The arms may move before the answer is here, or without one.
-      const recording = await Promise.race([api.startRecording(request).then(asRecord), news.untilActive()])
-      news.begin(recording)
-      recordingId = collectionRecordingId(recording)
+      const answer = await Promise.race([api.startRecording(request), news.until(({ active }) => active !== null)])
+      news.begin(asRecord(answer))
+      recordingId = collectionRecordingId(answer ?? news.state().active)
       setStartedId(recordingId)
     }, t('collection.alert.started'))
     setStart({ settledAt: performance.now() })
@@ -138,9 +138,7 @@ export function useRecordingWork(action: AsyncAction) {
     setControlling(true)
     const sent = await action.run(() => news.command(() => send(pending.recordingId)), t(sentKey))
     void news.look()
-    const deadline = performance.now() + (sent ? CONTROL_EFFECT_MS : 0)
-    while (performance.now() < deadline && collectionControlPendingActive(pending, news.state().active))
-      await delay(CHECK_MS)
+    if (sent) await news.until(({ active }) => !collectionControlPendingActive(pending, active), CONTROL_EFFECT_MS)
     controlUnderWay.current = false
     setControlling(false)
   }
