@@ -121,11 +121,11 @@ export function SettingsStorageWorkspace({ active, action }: SettingsStorageWork
       setExports((last) => [...last.filter(({ export_id }) => export_id !== item.export_id), item])
     }, t('settings.storage.exportDone'))
 
-  function reveal(item: StorageItem) {
-    const show = window.webui?.showStorageItem
-    if (show) void action.run(() => show(item))
-    else action.setError(t('settings.storage.revealUnavailable'))
-  }
+  const reveal = (item: StorageItem) =>
+    action.run(async () => {
+      const shown = await window.webui?.showStorageItem?.(item)
+      if (!shown?.ok) throw new Error(t('settings.storage.revealUnavailable'))
+    })
 
   if (!active) return null
   return (

@@ -21,17 +21,16 @@ type ProfileAccount = Pick<SettingsAccount, 'profile' | 'username' | 'profileEma
 
 /** The whole profile, or while it is edited only what cannot be changed. */
 export function profileRows({ profile, username, profileEmail }: ProfileAccount, editing: boolean, t: Translator) {
-  const text = (key: string) => str(profile[key], '')
   const rows = [
     ['settings.profile.username', username, true],
     ['settings.profile.email', profileEmail, false],
     ['settings.profile.account', str(profile.account, username), false],
-    ['settings.profile.occupation', text('occupation'), true],
-    ['settings.profile.workplace', text('workplace'), true],
-    ['settings.profile.country', text('country'), true],
-    ['settings.profile.region', text('region'), true],
-    ['settings.profile.locality', text('locality'), true],
-    ['settings.profile.website', text('website'), true],
+    ['settings.profile.occupation', str(profile.occupation), true],
+    ['settings.profile.workplace', str(profile.workplace), true],
+    ['settings.profile.country', str(profile.country), true],
+    ['settings.profile.region', str(profile.region), true],
+    ['settings.profile.locality', str(profile.locality), true],
+    ['settings.profile.website', str(profile.website), true],
     ['settings.profile.phone', str(profile.phone), false],
     ['settings.profile.createdAt', settingsDateTimeText(firstPresent(profile, 'createdAt', 'created_at')), false],
   ] as const
