@@ -5,8 +5,8 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { Modal } from '../../shared/Modal'
 import type { ProjectRecord } from '../../shared/project'
-import { formatGigaBytes, observeModelArchiveExport, useActiveModelArchiveExport } from './modelArchiveExport'
-import { modelDisplayName, modelRecordId } from './modelRecord'
+import { observeModelArchiveExport, useActiveModelArchiveExport } from './modelArchiveExport'
+import { modelArchiveFileSize, modelDisplayName, modelRecordId } from './modelRecord'
 import { ProgressBar } from './ProgressBar'
 
 interface ModelArchiveExportModalProps {
@@ -32,7 +32,7 @@ export function ModelArchiveExportModal({ model, action, onClose }: ModelArchive
   const running = action.busy || own !== null
   const progress = own?.progress?.bytesTotal ? own.progress : null
   const text = progress
-    ? `${progress.percent}% · ${formatGigaBytes(progress.bytesDone)} / ${formatGigaBytes(progress.bytesTotal)}`
+    ? `${progress.percent}% · ${modelArchiveFileSize(progress.bytesDone)} / ${modelArchiveFileSize(progress.bytesTotal)}`
     : t('model.archive.exporting')
 
   async function start() {

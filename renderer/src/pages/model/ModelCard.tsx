@@ -52,7 +52,7 @@ export function ModelCard({ model, datasets, busy, ...handlers }: ModelCardProps
         type="button"
         className="model-card__facts"
         disabled={!id}
-        title={t('model.manage.detail')}
+        aria-label={`${t('model.manage.detail')}: ${modelDisplayName(model)}`}
         onClick={() => handlers.onInspect(model)}
       >
         <strong>{modelTaskText(model, t('model.manage.taskUnavailable'))}</strong>

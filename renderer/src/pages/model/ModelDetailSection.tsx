@@ -1,6 +1,6 @@
 import type { InlineEditSaveResult } from '../../shared/InlineEditableValue'
 import { useT } from '../../shared/i18n'
-import { ErrorNotice, StatusBadge } from '../../shared/layout'
+import { ErrorNotice } from '../../shared/layout'
 import { Modal } from '../../shared/Modal'
 import { ModelFacts } from './ModelFacts'
 import { ModelNameEditor } from './ModelNameEditor'
@@ -35,7 +35,9 @@ export function ModelDetailSection({ model, error, busy, onBack, onRename }: Mod
         />
         <p>{model.task || t('model.manage.taskUnavailable')}</p>
         <p className="model-chips">
-          <StatusBadge status={model.status} />
+          <span className="status-badge" data-tone={model.statusTone}>
+            {model.status}
+          </span>
           <span className="project-chip">{model.sourceLabel}</span>
           <span className="project-chip">{model.policy}</span>
         </p>
@@ -62,13 +64,7 @@ export function ModelDetailSection({ model, error, busy, onBack, onRename }: Mod
           rows={[
             [
               t('model.dataset'),
-              !dataset ? (
-                t('model.manage.datasetUnavailable')
-              ) : dataset.href ? (
-                <a href={dataset.href}>{dataset.label}</a>
-              ) : (
-                `${dataset.label} · ${t('common.unavailable')}`
-              ),
+              dataset ? <DatasetLink key="dataset" dataset={dataset} /> : t('model.manage.datasetUnavailable'),
             ],
             ...model.trainingRows,
           ]}
@@ -80,4 +76,9 @@ export function ModelDetailSection({ model, error, busy, onBack, onRename }: Mod
       </details>
     </Modal>
   )
+}
+
+function DatasetLink({ dataset: { label, href } }: { dataset: NonNullable<ModelDetailViewModel['dataset']> }) {
+  const t = useT()
+  return href ? <a href={href}>{label}</a> : `${label} · ${t('common.unavailable')}`
 }

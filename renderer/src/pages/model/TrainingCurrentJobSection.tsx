@@ -78,19 +78,13 @@ function TrainingJobCard({
         </div>
       </CardHeader>
       <div>
-        <p className="training-job__value">
-          {job.progressPhaseLabel} · {job.progressValueLabel}
-        </p>
+        <p className="training-job__value">{job.progressLabel}</p>
         <p className="training-job__progress">
           <span>{job.statusLine}</span>
           <span>{job.timingLabel}</span>
         </p>
       </div>
-      <ProgressBar
-        label={job.progressPhaseLabel}
-        percent={job.progressPercent}
-        indeterminate={job.progressIndeterminate}
-      />
+      <ProgressBar label={job.progressLabel} percent={job.progressPercent} indeterminate={job.progressIndeterminate} />
       {job.syncNotice && <Notice>{job.syncNotice}</Notice>}
       {job.errorNotice && <Notice tone="bad">{job.errorNotice}</Notice>}
       {job.downloadCancelledNotice && <Notice>{job.downloadCancelledNotice}</Notice>}

@@ -4,16 +4,18 @@ import { trainingBudgetNotice } from './trainingQuote'
 import type { TrainingForm } from './useTrainingForm'
 
 /** What the selected hardware costs, and what there is to pay it with. */
-export function TrainingPrice({ form: { hardware, price } }: { form: TrainingForm }) {
+export function TrainingPrice({ form: { hardware, price, locked } }: { form: TrainingForm }) {
   const t = useT()
   // Nothing selected costs nothing, but it isn't free either.
   if (!hardware) return null
   if (isLocalComputeHardware(hardware)) return t('model.hardware.localFree')
-  const balance = <BalanceText price={price} />
   return (
     <span className="training-price">
-      <strong>{trainingBudgetNotice(price, t).message}</strong>
-      <span>{balance}</span>
+      {/* The price of a training at work was agreed to before it began. */}
+      {!locked && <strong>{trainingBudgetNotice(price, t).message}</strong>}
+      <span>
+        <BalanceText price={price} />
+      </span>
       <a href="#/settings?section=billing">{t('model.hardware.topUp')}</a>
     </span>
   )

@@ -101,9 +101,3 @@ export async function resumeModelArchiveExport(isWanted: () => boolean) {
     // Nothing is known to go on; the backend itself refuses a second packaging.
   }
 }
-
-export function formatGigaBytes(bytes: number): string {
-  const size = bytes / 1024 ** 3
-  if (!Number.isFinite(size) || size <= 0) return '0 GB'
-  return `${size.toFixed(size >= 10 ? 0 : 1)} GB`
-}

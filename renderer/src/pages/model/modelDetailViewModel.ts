@@ -1,6 +1,7 @@
 import { datasetRecordId } from '../../shared/dataset'
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Translator } from '../../shared/i18n'
+import { statusTone } from '../../shared/layout'
 import { firstPresent, type ProjectRecord, str } from '../../shared/project'
 import {
   modelRobotCompatibility,
@@ -52,6 +53,8 @@ export function modelDetailViewModel(
     title: modelDisplayName(model, id || unknown),
     task: modelTaskText(model, ''),
     status: modelDetailStatusLabel(model, t),
+    // Found in the backend's word: the translated one differs by language.
+    statusTone: statusTone(text('status', 'training_status', 'trainingStatus')),
     sourceLabel,
     policy: modelPolicyType(model, unknown).toUpperCase(),
     compatibility: modelRobotCompatibility(model, setup),

@@ -15,9 +15,9 @@ import {
   trainingJobProgressPhase,
   trainingJobSelectedGpuType,
   trainingJobStatusLabel,
+  trainingJobTone,
   trainingJobUiStatus,
   trainingMetrics,
-  trainingStatusTone,
   trainingStepPair,
   trainingStepsRemaining,
 } from './trainingJob'
@@ -37,6 +37,8 @@ export function buildTrainingCurrentJobViewModel(
   const message = progressMessage(job, t)
   const done = percent(job)
   const indeterminate = trainingJobProgressIsIndeterminate(job, mode)
+  const value = indeterminate ? t('model.training.inProgress') : done === null ? '—' : `${done}%`
+  const isOver = ['succeeded', 'failed', 'cancelled', 'unavailable'].includes(status)
   const loss = toNumber(firstPresent(lossMetrics, 'last_loss', 'lastLoss'))
   const statusLabel = trainingJobStatusLabel(job, mode, t)
   const syncError = asRecord(firstPresent(job, 'upstream_sync_error', 'upstreamSyncError'))
@@ -46,7 +48,7 @@ export function buildTrainingCurrentJobViewModel(
     firstPresent(job, 'model_registered', 'modelRegistered') === true && isTrainJobSucceeded(jobStatus(job))
   return {
     statusLabel,
-    statusTone: trainingStatusTone(status),
+    statusTone: trainingJobTone(job, mode),
     statusLine: [
       modelPolicyType(job, t('common.unknown')).toUpperCase(),
       mode === 'cloud' && trainingJobSelectedGpuType(job),
@@ -54,8 +56,10 @@ export function buildTrainingCurrentJobViewModel(
     ]
       .filter(Boolean)
       .join(' · '),
-    progressPhaseLabel: t(`model.training.phase.${trainingJobProgressPhase(job, mode)}`),
-    progressValueLabel: indeterminate ? t('model.training.inProgress') : done === null ? '—' : `${done}%`,
+    // A training that is over has no phase; naming its first one would look like a new beginning.
+    progressLabel: [isOver ? '' : t(`model.training.phase.${trainingJobProgressPhase(job, mode)}`), value]
+      .filter(Boolean)
+      .join(' · '),
     progressIndeterminate: indeterminate,
     progressPercent: done,
     timingLabel: timingText(job, metrics, t),
@@ -78,7 +82,7 @@ function timingText(job: ProjectRecord, metrics: ProjectRecord, t: Translator): 
   const eta = str(firstPresent(metrics, 'eta_display', 'etaDisplay'), '')
   if (eta) return t('model.current.eta', { eta })
   const left = trainingStepsRemaining(job)
-  if (left !== null) return t('model.stepsLeft', { count: left })
+  if (left !== null) return left > 0 ? t('model.stepsLeft', { count: left }) : ''
   const total = jobTotalSteps(job)
   return total === null ? t('model.current.stepsUnknown') : t('model.current.awaitingSteps', { count: total })
 }

@@ -13,8 +13,7 @@ import {
   trainingJobSelectedGpuType,
   trainingJobStatusLabel,
   trainingJobTargetKey,
-  trainingJobUiStatus,
-  trainingStatusTone,
+  trainingJobTone,
 } from './trainingJob'
 
 export interface TrainingHistoryEntry {
@@ -75,7 +74,7 @@ export function trainingHistoryRows(
         fallback: t('common.unknown'),
       }),
       statusLabel: trainingJobStatusLabel(job, mode, t),
-      statusTone: trainingStatusTone(trainingJobUiStatus(job, mode)),
+      statusTone: trainingJobTone(job, mode),
       downloaded: mode === 'cloud' && Boolean(firstPresent(job, 'model_registered', 'modelRegistered')),
       jobLabel: id && t('model.history.job', { job: id }),
     }

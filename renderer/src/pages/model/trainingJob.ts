@@ -49,6 +49,8 @@ export const trainingJobTargetKey = (target: TrainingJobTarget | null) => (targe
 
 export const jobStatus = (job: ProjectRecord) => str(job.status, 'unknown').toLowerCase()
 
+const isStopping = (job: ProjectRecord) => jobStatus(job) === 'stopping'
+
 const jobStage = (job: ProjectRecord) => str(firstPresent(job, 'stage', 'raw_status', 'rawStatus'), '').toLowerCase()
 
 export const isTrainJobSucceeded = (status: string) => SUCCEEDED.includes(status)
@@ -192,15 +194,17 @@ const LABELS = {
 } as const
 
 export function trainingJobStatusLabel(job: ProjectRecord, mode: TrainingMode, t: Translator): string {
-  return t(LABELS[trainingJobUiStatus(job, mode)])
+  // Its stage is still that of the work; the operator wants to see that the stop has arrived.
+  return t(isStopping(job) ? 'status.stopping' : LABELS[trainingJobUiStatus(job, mode)])
 }
 
 const PROGRESSING: readonly TrainingJobUiStatus[] = ['queued', 'preparing', 'training', 'uploading', 'downloading']
 
 export type TrainingTone = 'active' | 'bad' | 'good' | 'neutral'
 
-export function trainingStatusTone(status: TrainingJobUiStatus): TrainingTone {
-  if (PROGRESSING.includes(status)) return 'active'
+export function trainingJobTone(job: ProjectRecord, mode: TrainingMode): TrainingTone {
+  const status = trainingJobUiStatus(job, mode)
+  if (isStopping(job) || PROGRESSING.includes(status)) return 'active'
   if (status === 'succeeded') return 'good'
   return ['download_failed', 'expired', 'failed'].includes(status) ? 'bad' : 'neutral'
 }
