@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { api, type CloudDeviceAuthorization, describeApiError, describeTaskError } from '../shared/api'
+import { openExternalPage } from '../shared/externalPage'
 import { t } from '../shared/i18n'
 import { pushToast } from '../shared/toast'
 
@@ -65,7 +66,7 @@ export function useDeviceAuthorization({ onClose, onAuthenticated }: Completion)
 
   async function openPage(url: string) {
     setError('')
-    if (!(await openAuthorizationPage(url).catch(() => false))) setError(t('settings.cloud.device.openBlocked'))
+    if (!(await openExternalPage(url).catch(() => false))) setError(t('settings.cloud.device.openBlocked'))
   }
 
   return {
@@ -111,18 +112,4 @@ async function complete({ onClose, onAuthenticated }: Completion) {
     const message = describeApiError(error) || t('settings.cloud.device.error.refresh_failed')
     pushToast(message, 'error', { placement: 'top-center' })
   }
-}
-
-async function openAuthorizationPage(url: string): Promise<boolean> {
-  if (window.webui?.openExternalUrl) return window.webui.openExternalUrl(url)
-  if (!url.startsWith('https://')) return false
-  // With "noopener" nobody would learn whether a window has opened, so the window itself lets go of this page.
-  const opened = window.open('')
-  if (!opened) return false
-  opened.opener = null
-  const link = opened.document.createElement('a')
-  link.rel = 'noreferrer'
-  link.href = url
-  link.click()
-  return true
 }

@@ -1,6 +1,19 @@
+import { useEffect, useState } from 'react'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
-import type { Language } from '../../../shared/i18n'
-import type { SettingsAccount, SettingsData } from '../settingsData'
+import { type Language, useT } from '../../../shared/i18n'
+import { useRegionCurrency } from '../../../shared/useRegionCurrency'
+import { type SettingsAccount, type SettingsData, settingsDateTimeText } from '../settingsData'
+import { BillingCheckoutModal } from './BillingCheckoutModal'
+import { BillingOrderDetail } from './BillingOrderDetail'
+import { createBillingMutationKeys } from './billingKeys'
+import { buildSettingsBillingViewModel } from './billingViewModel'
+import { SettingsBillingSection } from './SettingsBillingSection'
+import { useBillingCheckout } from './useBillingCheckout'
+import { type BillingTab, useBillingDetails } from './useBillingDetails'
+import { useBillingDocuments } from './useBillingDocuments'
+import { useBillingOrderDetail } from './useBillingOrderDetail'
+import { useBillingRedemption } from './useBillingRedemption'
+import '../../../styles/billing.css'
 
 export interface SettingsBillingWorkspaceProps {
   /** Its section is chosen. The workspace stays when another one is, and keeps its state. */
@@ -18,6 +31,70 @@ export interface SettingsBillingWorkspaceProps {
   onOrderDetailShown: (shown: boolean) => void
 }
 
-export function SettingsBillingWorkspace(_props: SettingsBillingWorkspaceProps) {
-  return null
+export function SettingsBillingWorkspace({
+  active,
+  data,
+  account,
+  language,
+  action,
+  reloadSettings,
+  onOpenCloudAuth,
+  onOrderDetailShown,
+}: SettingsBillingWorkspaceProps) {
+  const t = useT()
+  const regionCurrency = useRegionCurrency()
+  const [tab, setTab] = useState<BillingTab>('manage')
+  const [keys] = useState(createBillingMutationKeys)
+  const { details, loading, reload } = useBillingDetails(active && account.cloudSignedIn, tab, language)
+  const reloadDetails = () => void reload({ silent: true })
+  const billing = buildSettingsBillingViewModel({
+    account,
+    data,
+    details,
+    detailsLoading: loading,
+    busy: action.busy,
+    regionCurrency,
+    nowMs: Date.now(),
+    translate: t,
+    formatDateTime: settingsDateTimeText,
+  })
+  const order = useBillingOrderDetail(details.orders)
+  const documents = useBillingDocuments(action, reloadSettings)
+  const redemption = useBillingRedemption(action, keys, () => {
+    reloadSettings()
+    reloadDetails()
+  })
+  const checkout = useBillingCheckout({
+    billing,
+    orders: details.orders,
+    regionCurrency,
+    action,
+    keys,
+    reloadSettings,
+    reloadDetails,
+    showHistory: () => setTab('history'),
+  })
+
+  const orderShown = order.detail !== null
+  useEffect(() => onOrderDetailShown(orderShown), [orderShown, onOrderDetailShown])
+
+  return (
+    <>
+      {active && order.detail && <BillingOrderDetail state={order.detail} onBack={order.close} />}
+      <SettingsBillingSection
+        hidden={!active || orderShown}
+        viewModel={billing.viewModel}
+        tab={tab}
+        onSelectTab={setTab}
+        onLogin={onOpenCloudAuth}
+        onTopup={checkout.beginTopup}
+        onOpenOrderDetail={order.open}
+        onContinuePayment={checkout.resume}
+        onCancelOrder={checkout.cancel}
+        onDownload={documents.download}
+        redemption={redemption}
+      />
+      {checkout.dialog && <BillingCheckoutModal {...checkout.dialog} />}
+    </>
+  )
 }

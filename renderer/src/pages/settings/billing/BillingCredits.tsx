@@ -1,0 +1,99 @@
+import { Ticket } from 'lucide-react'
+import { Button } from '../../../shared/Button'
+import { useT } from '../../../shared/i18n'
+import type { SettingsBillingViewModel } from './billingViewModel'
+
+interface BillingCreditsProps {
+  viewModel: SettingsBillingViewModel
+  onTopup: (packageId: string) => void
+  onRedeem: () => void
+}
+
+export function BillingCredits({ viewModel, onTopup, onRedeem }: BillingCreditsProps) {
+  const t = useT()
+  const { manage, readOnlyReason, redeemDisabled } = viewModel
+  return (
+    <>
+      <section className="panel-card billing-balance">
+        <h2>{t('settings.billing.credits')}</h2>
+        {manage.creditsLoading ? (
+          <div className="billing-balance__loading" role="status" aria-label={t('settings.billing.credits')} />
+        ) : (
+          <p>
+            <strong>{manage.creditsValue}</strong>
+            {manage.creditsExpiryHint && <span>（{manage.creditsExpiryHint}）</span>}
+          </p>
+        )}
+      </section>
+
+      <section className="panel-card billing-packages">
+        <header>
+          <h2>{t('settings.packages.title')}</h2>
+          <p>{t('settings.packages.hint')}</p>
+        </header>
+        {manage.packages.length === 0 && <p className="billing__empty">{t('settings.unavailable.packages')}</p>}
+        <ul>
+          {manage.packages.map((offer) => (
+            <li key={offer.id} data-recommended={offer.recommended} aria-disabled={offer.readOnly || undefined}>
+              <h3>{offer.name}</h3>
+              {offer.recommended && (
+                <span className="billing-packages__badge">{t('settings.packages.recommended')}</span>
+              )}
+              <p className="billing-packages__price">
+                <strong>{offer.price}</strong>
+                <span>{offer.credits}</span>
+              </p>
+              <dl>
+                <div>
+                  <dt>{t('settings.packages.discount')}</dt>
+                  <dd>{offer.discount}</dd>
+                </div>
+                <div>
+                  <dt>{t('settings.packages.service')}</dt>
+                  <dd>{offer.service}</dd>
+                </div>
+              </dl>
+              <Button
+                variant="secondary"
+                disabled={offer.actionDisabled}
+                title={readOnlyReason || undefined}
+                aria-label={`${t('settings.packages.topupAction')} · ${offer.name}`}
+                onClick={() => onTopup(offer.id)}
+              >
+                {t('settings.packages.topupAction')}
+              </Button>
+            </li>
+          ))}
+        </ul>
+      </section>
+
+      <section className="panel-card billing-redeem" aria-disabled={redeemDisabled || undefined}>
+        <div>
+          <h2>{t('settings.packages.redeemTitle')}</h2>
+          <p>{t('settings.packages.redeemHint')}</p>
+        </div>
+        <Button variant="secondary" compact icon={<Ticket aria-hidden />} disabled={redeemDisabled} onClick={onRedeem}>
+          {t('settings.packages.redeemAction')}
+        </Button>
+      </section>
+
+      <section className="panel-card billing-usage">
+        <header>
+          <h2>{t('settings.billing.usage')}</h2>
+          <span>{manage.usageMeta}</span>
+        </header>
+        {manage.usageDetailRows.length === 0 && <p className="billing__empty">{manage.usageEmpty}</p>}
+        <ul>
+          {manage.usageDetailRows.map((row) => (
+            <li key={row.key}>
+              <strong>{[row.service, row.gpu].join(' · ')}</strong>
+              <strong>{row.deduction}</strong>
+              <span>{[row.date, row.rate, row.source].join(' · ')}</span>
+              <span>{row.duration}</span>
+            </li>
+          ))}
+        </ul>
+      </section>
+    </>
+  )
+}

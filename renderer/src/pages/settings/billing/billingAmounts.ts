@@ -1,0 +1,68 @@
+import type { Translator } from '../../../shared/i18n'
+import { billingCreditsToDesktop } from '../../../shared/regionCurrency'
+import { str } from '../../../shared/settingsRecord'
+
+/** A finite number, also one written as text; null for anything else. */
+export function signedNumber(value: unknown): number | null {
+  const isNumeric = typeof value === 'number' || (typeof value === 'string' && value.trim() !== '')
+  const number = isNumeric ? Number(value) : Number.NaN
+  return Number.isFinite(number) ? number : null
+}
+
+export function nonNegativeNumber(value: unknown): number | null {
+  const number = signedNumber(value)
+  return number !== null && number >= 0 ? number : null
+}
+
+/** Money in hundredths of its currency's unit. */
+export function amountMinor(value: unknown): number | null {
+  const amount = nonNegativeNumber(value)
+  return Number.isSafeInteger(amount) ? amount : null
+}
+
+/** Three letters in upper case, or nothing. */
+export function currencyCode(value: unknown): string {
+  const code = str(value, '').toUpperCase()
+  return /^[A-Z]{3}$/.test(code) ? code : ''
+}
+
+const wholeNumber = (value: number) => Math.round(value).toLocaleString('en-US')
+
+/** Ledger credits as the bare figure that the product shows. */
+export const creditFigure = (ledgerCredits: number) => wholeNumber(billingCreditsToDesktop(ledgerCredits))
+
+export function formatCredits(ledgerCredits: unknown, t: Translator): string {
+  const credits = nonNegativeNumber(ledgerCredits)
+  return credits === null ? t('common.unknown') : t('settings.unit.credits', { count: creditFigure(credits) })
+}
+
+/** The sign given stands before amounts that are not negative, as a gain or as a charge. */
+export function formatSignedCredits(ledgerCredits: unknown, sign: '+' | '-', t: Translator): string {
+  const credits = signedNumber(ledgerCredits)
+  if (credits === null) return t('common.unknown')
+  return `${credits < 0 ? '-' : sign}${formatCredits(Math.abs(credits), t)}`
+}
+
+export function formatHours(value: unknown, t: Translator): string {
+  const hours = nonNegativeNumber(value)
+  if (hours === null) return t('common.unknown')
+  return t('settings.unit.hours', { count: (Math.round(hours * 10) / 10).toFixed(1) })
+}
+
+export function moneyUsd(value: unknown, t: Translator): string {
+  const price = nonNegativeNumber(value)
+  return price === null ? t('common.unknown') : `$${price.toFixed(2)}`
+}
+
+const MONEY_PREFIXES = new Map([
+  ['USD', 'USD $'],
+  ['CNY', 'CNY ¥'],
+])
+
+/** Always in the currency that is named; nothing is ever converted. */
+export function formatMoneyMinor(value: unknown, currency: unknown, t: Translator): string {
+  const amount = amountMinor(value)
+  const code = currencyCode(currency)
+  if (amount === null || !code) return t('common.unknown')
+  return `${MONEY_PREFIXES.get(code) ?? `${code} `}${(amount / 100).toFixed(2)}`
+}

@@ -1,0 +1,145 @@
+import type { Translator } from '../../../shared/i18n'
+import type { ProjectRecord } from '../../../shared/project'
+import type { RegionCurrency } from '../../../shared/regionCurrency'
+import {
+  accountArray,
+  accountCapabilityEnabled,
+  accountField,
+  accountNumber,
+  accountObject,
+  type SettingsListPayload,
+  settingsListItems,
+  str,
+} from '../../../shared/settingsRecord'
+import type { SettingsAccount } from '../settingsData'
+import { formatCredits, formatHours, formatSignedCredits, signedNumber } from './billingAmounts'
+import { buildBillingDetailRows } from './billingOrderRows'
+import { normalizePaymentOption, packagePriceForPaymentOptions } from './billingPayment'
+import { normalizeBillingProduct } from './billingProduct'
+import { buildBillingUsageDetailRows, creditsExpiryHint } from './billingUsage'
+import {
+  type CreditPackage,
+  creditPackageDescription,
+  creditPackageName,
+  hasPositiveRegionPrice,
+  normalizeCreditPackage,
+} from './creditPackage'
+import type { BillingDetailData } from './useBillingDetails'
+
+interface Inputs {
+  account: SettingsAccount
+  data: SettingsListPayload
+  details: BillingDetailData
+  /** The details are being read; what is missing may still come. */
+  detailsLoading: boolean
+  busy: boolean
+  regionCurrency: RegionCurrency
+  nowMs: number
+  translate: Translator
+  formatDateTime: (value: unknown) => string
+}
+
+export type SettingsBilling = ReturnType<typeof buildSettingsBillingViewModel>
+export type SettingsBillingViewModel = SettingsBilling['viewModel']
+
+export function buildSettingsBillingViewModel(inputs: Inputs) {
+  const { account, data, details, detailsLoading, busy, regionCurrency, nowMs, translate: t, formatDateTime } = inputs
+  const { record, accountAvailable, cloudSignedIn, cloudAuthAvailable } = account
+  const capabilities = accountObject(record, 'capabilities', 'capabilities')
+  const creditTopupAvailable =
+    accountAvailable && cloudSignedIn && accountCapabilityEnabled(capabilities, 'creditTopup', 'credit_topup', false)
+  const hostedCheckout = str(accountField(record, 'billingProvider', 'billing_provider'), '') === 'billing_bff'
+  const balance = signedNumber(accountField(record, 'creditsRemaining', 'credits_remaining'))
+  const sources = {
+    creditPackages: settingsListItems(data, 'creditPackages').map(normalizeCreditPackage).filter(isPresent),
+    paymentOptions: accountArray(record, 'paymentOptions', 'payment_options')
+      .map((option) => normalizePaymentOption(option, t))
+      .filter(isPresent),
+    paymentMethods: accountArray(record, 'paymentMethods', 'payment_methods') as ProjectRecord[],
+    products: details.products.map(normalizeBillingProduct).filter(isPresent),
+  }
+  const { accessTitle, accessNotice } = accessTexts(cloudAuthAvailable, cloudSignedIn, t)
+  const usage = usageRecords(record, details, hostedCheckout)
+  const missing = (text: string) => (detailsLoading ? t('common.loading') : text)
+
+  function packageCard(offer: CreditPackage) {
+    return {
+      id: offer.id,
+      recommended: offer.recommended,
+      name: creditPackageName(offer),
+      price: packagePriceForPaymentOptions(offer, sources.paymentOptions, t, regionCurrency),
+      credits: formatCredits(offer.credits, t),
+      discount: offer.discountPercent === null ? t('common.unknown') : `${offer.discountPercent}%`,
+      service: creditPackageDescription(offer, t),
+      readOnly: !creditTopupAvailable,
+      actionDisabled: !creditTopupAvailable || busy,
+    }
+  }
+
+  const viewModel = {
+    busy,
+    accessTitle,
+    accessNotice,
+    showLoginAction: cloudAuthAvailable && !cloudSignedIn,
+    /** Why nothing can be bought; empty when it can. */
+    readOnlyReason: creditTopupAvailable ? '' : accessNotice || t('settings.billing.providerUnavailableNotice'),
+    manage: {
+      creditsLoading: account.pending,
+      creditsValue: account.pending ? '' : balanceText(balance, accountAvailable, t),
+      creditsExpiryHint: creditsExpiryHint(balance, details.grants, nowMs, t),
+      packages: sources.creditPackages
+        .filter((offer) => !offer.customAmountMode && hasPositiveRegionPrice(offer, regionCurrency))
+        .map(packageCard),
+      usageMeta: t('settings.billing.usageMeta', {
+        credits: formatCredits(accountNumber(record, 'creditsUsed', 'credits_used'), t),
+        hours: formatHours(accountNumber(record, 'totalHours', 'total_hours'), t),
+      }),
+      usageDetailRows: buildBillingUsageDetailRows(usage.records, t, formatDateTime, usage),
+      usageEmpty: usage.available ? t('settings.billing.empty.usage') : missing(t('settings.billing.usageUnavailable')),
+    },
+    history: {
+      orders: buildBillingDetailRows(details.orders, t, formatDateTime),
+      ordersAvailable: details.available.has('orders'),
+      ordersUnavailable: missing(t('settings.orders.unavailable')),
+    },
+    redeemDisabled: !details.available.has('benefits') || busy || !cloudSignedIn,
+  }
+  return { viewModel, sources, features: { creditTopupAvailable, hostedCheckout } }
+}
+
+const isPresent = <Value>(value: Value | null): value is Value => value !== null
+
+function accessTexts(cloudAuthAvailable: boolean, cloudSignedIn: boolean, t: Translator) {
+  if (!cloudAuthAvailable) {
+    return {
+      accessTitle: t('settings.billing.authUnavailableTitle'),
+      accessNotice: t('settings.billing.authUnavailableNotice'),
+    }
+  }
+  return {
+    accessTitle: t('settings.billing.loginRequiredTitle'),
+    accessNotice: cloudSignedIn ? '' : t('settings.billing.loginRequiredNotice'),
+  }
+}
+
+/** A new account has no balance yet. One that could not be read must not look empty. */
+function balanceText(balance: number | null, accountAvailable: boolean, t: Translator): string {
+  if (!accountAvailable) return t('common.unknown')
+  return balance !== null && balance < 0 ? formatSignedCredits(balance, '-', t) : formatCredits(balance ?? 0, t)
+}
+
+/** What the operator has used: each piece of work where billing keeps a journal, else sums. */
+function usageRecords(
+  account: ProjectRecord,
+  { usage, consumptionRecords, available }: BillingDetailData,
+  hosted: boolean,
+) {
+  const journalRead = available.has('consumptionRecords')
+  if (hosted && journalRead) return { records: consumptionRecords, aggregated: false, available: true }
+  const summary = hosted ? [] : (accountArray(account, 'computeUsage', 'compute_usage') as ProjectRecord[])
+  return {
+    records: available.has('usage') ? usage : summary,
+    aggregated: true,
+    available: available.has('usage') || journalRead || summary.length > 0,
+  }
+}

@@ -1,0 +1,262 @@
+import { useRef, useState } from 'react'
+import { api } from '../../../shared/api'
+import { openExternalPage } from '../../../shared/externalPage'
+import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
+import { useT } from '../../../shared/i18n'
+import { firstPresent, type ProjectRecord } from '../../../shared/project'
+import type { RegionCurrency } from '../../../shared/regionCurrency'
+import { pushToast } from '../../../shared/toast'
+import { trackCancelOrder, trackServicePurchase, trackServicePurchaseSuccess } from './billingAnalytics'
+import {
+  checkoutExpiryErrorKeys,
+  emptyBillingCheckoutExpirySelection,
+  validateBillingCheckoutExpiry,
+} from './billingCheckoutExpiry'
+import { billingCheckoutPollIsTerminal } from './billingCheckoutPoll'
+import { type BillingMutationKeys, newBillingIdempotencyKey } from './billingKeys'
+import { findBillingOrderHistoryItem } from './billingOrder'
+import {
+  type BillingPaymentMethod,
+  paymentMethodId,
+  paymentOptionsForCurrency,
+  productizedBillingPaymentMethod,
+} from './billingPayment'
+import { isBillingProductPurchasable } from './billingProduct'
+import type { SettingsBilling } from './billingViewModel'
+import { creditPackageName } from './creditPackage'
+import {
+  type BillingCheckoutTarget,
+  checkoutTargetForOrder,
+  checkoutTargetForPackage,
+  isPayable,
+  type PendingBillingCheckout,
+  pendingCheckoutFromPayload,
+  requirePaymentSurface,
+} from './pendingCheckout'
+import { useCheckoutStatusPoll } from './useCheckoutStatusPoll'
+
+interface Dependencies {
+  billing: SettingsBilling
+  /** As billing lists them. */
+  orders: ProjectRecord[]
+  regionCurrency: RegionCurrency
+  action: AsyncAction
+  keys: BillingMutationKeys
+  reloadSettings: () => void
+  reloadDetails: () => void
+  /** Where the operator learns about payment methods. */
+  showHistory: () => void
+}
+
+interface Checkout {
+  open: boolean
+  target: BillingCheckoutTarget | null
+  /** An order goes on being followed when its dialog was closed while it was being placed. */
+  pending: PendingBillingCheckout | null
+}
+
+const CLOSED: Checkout = { open: false, target: null, pending: null }
+
+/** Buys credits: from the choice of a package to the day on which billing says that the order is fulfilled. */
+export function useBillingCheckout({
+  billing: { sources, features },
+  orders,
+  regionCurrency,
+  action,
+  keys,
+  reloadSettings,
+  reloadDetails,
+  showHistory,
+}: Dependencies) {
+  const t = useT()
+  const [{ open, target, pending }, setCheckout] = useState(CLOSED)
+  const [method, setMethod] = useState<BillingPaymentMethod>('wxpay')
+  const [expiry, setExpiry] = useState(emptyBillingCheckoutExpirySelection)
+  const turns = useRef({ last: 0, shown: 0 })
+
+  const expiryValidity = target?.asksForExpiry ? validateBillingCheckoutExpiry(expiry) : null
+  const expiryError = expiryValidity?.valid === false ? t(checkoutExpiryErrorKeys[expiryValidity.reason]) : ''
+
+  function reload() {
+    reloadSettings()
+    reloadDetails()
+  }
+
+  /** Shows what was asked for at this turn, unless something newer is shown: a paid order never looks unpaid again. */
+  function showAnswer(turn: number, change: (shown: Checkout) => Checkout) {
+    if (turn < turns.current.shown) return
+    turns.current.shown = turn
+    setCheckout(change)
+  }
+
+  function begin(next: BillingCheckoutTarget) {
+    if (!features.hostedCheckout) {
+      void buyDirectly(next)
+      return
+    }
+    const option = paymentOptionsForCurrency(sources.paymentOptions, regionCurrency).find(({ available }) => available)
+    if (!option) {
+      pushToast(t('settings.checkout.noPaymentMethods'), 'warning')
+      return
+    }
+    setMethod(option.id)
+    setExpiry(emptyBillingCheckoutExpirySelection)
+    setCheckout({ open: true, target: next, pending: null })
+  }
+
+  function beginTopup(packageId: string) {
+    const chosen = sources.creditPackages.find(({ id }) => id === packageId)
+    if (!chosen || action.busy) return
+    const product = sources.products.find(
+      ({ productKey, productType }) => productKey === packageId && productType === 'grant',
+    )
+    if (features.hostedCheckout && !(product && isBillingProductPurchasable(product, Date.now()))) {
+      pushToast(t('settings.checkout.catalogUnavailable'), 'warning')
+      reloadDetails()
+      return
+    }
+    begin(checkoutTargetForPackage(chosen, creditPackageName(chosen), product?.grantExpiresMode === 'request'))
+  }
+
+  /** Charges the saved payment method at once. */
+  async function buyDirectly({ productKey }: BillingCheckoutTarget) {
+    if (!features.creditTopupAvailable || action.busy) return
+    const saved = sources.paymentMethods.find(({ isDefault, is_default }) => (isDefault ?? is_default) === true)
+    if (!saved) {
+      pushToast(t('settings.payment.requiredForTopup'), 'warning')
+      showHistory()
+      return
+    }
+    const scope = `topup:${productKey}`
+    const order = {
+      package_id: productKey,
+      payment_method_id: paymentMethodId(saved),
+      // Without it, a second try after a lost answer could charge twice.
+      idempotency_key: keys.billingMutationKey(scope),
+    }
+    if (!(await action.run(() => api.topupCredits(order), t('settings.packages.topupDone')))) return
+    keys.clearBillingMutationKey(scope)
+    reloadSettings()
+  }
+
+  /** Places the order. Money moves only when the operator pays it. */
+  async function confirm() {
+    if (!target || !features.creditTopupAvailable || action.busy) return
+    await action.run(async () => {
+      if (expiryValidity?.valid === false) throw new Error(expiryError)
+      const answer = await api.topupCredits({
+        product_key: target.productKey,
+        payment_method: method,
+        idempotency_key: newBillingIdempotencyKey(`desktop-${target.kind}`),
+        ...(expiryValidity?.valid && expiryValidity.payload),
+      })
+      const order = pendingCheckoutFromPayload(answer, { orderNo: '', paymentMethod: method, title: target.label })
+      if (!order) throw new Error('Billing checkout did not return an order number.')
+      trackServicePurchase(order.orderNo, order.productKey)
+      await leadToPayment(order)
+    })
+  }
+
+  async function leadToPayment(order: PendingBillingCheckout, taken?: Partial<Checkout>) {
+    requirePaymentSurface(order)
+    showAnswer(++turns.current.last, (shown) => ({ ...shown, ...taken, pending: order }))
+    if (order.paymentMethod !== 'braintree' || !isPayable(order)) return
+    if (!(await openExternalPage(order.checkoutUrl))) throw new Error('Could not open the secure payment page.')
+  }
+
+  async function sync(order: PendingBillingCheckout): Promise<PendingBillingCheckout> {
+    const turn = ++turns.current.last
+    const next = pendingCheckoutFromPayload(await api.syncBillingOrder(order.orderNo), order)
+    if (!next) throw new Error('Billing did not return an order status.')
+    showAnswer(turn, (shown) => {
+      if (shown.pending?.orderNo !== order.orderNo) return shown
+      if (next.status === 'fulfilled') return CLOSED
+      // A look by hand doesn't start the automatic ones again.
+      const paused = shown.pending.status === 'polling_paused' && next.status === 'awaiting_payment'
+      return { ...shown, pending: paused ? { ...next, status: 'polling_paused' } : next }
+    })
+    if (next.status === 'fulfilled') {
+      trackServicePurchaseSuccess(order.orderNo)
+      pushToast(t('settings.checkout.fulfilled'))
+    }
+    if (billingCheckoutPollIsTerminal(next.status)) reload()
+    return next
+  }
+
+  function setStatus(from: PendingBillingCheckout['status'], status: PendingBillingCheckout['status']) {
+    setCheckout((shown) =>
+      shown.pending?.status === from ? { ...shown, pending: { ...shown.pending, status } } : shown,
+    )
+  }
+
+  useCheckoutStatusPoll(
+    pending && !billingCheckoutPollIsTerminal(pending.status) ? pending.orderNo : null,
+    async () => {
+      if (!pending) return 'terminal'
+      setStatus('polling_paused', 'awaiting_payment')
+      const { status } = await sync(pending)
+      return billingCheckoutPollIsTerminal(status) ? 'terminal' : 'pending'
+    },
+    () => setStatus('awaiting_payment', 'polling_paused'),
+  )
+
+  /** What is known of an order before billing answers; null for one that cannot be paid through here. */
+  function knownCheckout(orderNo: string): PendingBillingCheckout | null {
+    if (pending?.orderNo === orderNo) return pending
+    const row = findBillingOrderHistoryItem(orders, orderNo)
+    const method = productizedBillingPaymentMethod(firstPresent(row ?? {}, 'payment_method', 'paymentMethod'))
+    return row && method && pendingCheckoutFromPayload(row, { orderNo, title: t('settings.orders.title') })
+  }
+
+  async function resume(orderNo: string) {
+    const known = knownCheckout(orderNo)
+    if (!known || action.busy) return
+    await action.run(async () => {
+      const order = pendingCheckoutFromPayload(await api.retryBillingCheckout(orderNo), known)
+      if (!order) throw new Error('Billing checkout did not return an order number.')
+      const row = findBillingOrderHistoryItem(orders, orderNo)
+      await leadToPayment(order, { open: true, target: checkoutTargetForOrder(row, order) })
+    })
+    // Also after a refusal: the order is then no longer what the list says.
+    reloadDetails()
+  }
+
+  async function cancel(orderNo: string) {
+    if (action.busy) return
+    const known = knownCheckout(orderNo) ?? { orderNo, title: t('settings.orders.title') }
+    const cancelled = await action.run(async () => {
+      const order = pendingCheckoutFromPayload(await api.cancelBillingOrder(orderNo), known)
+      showAnswer(++turns.current.last, (shown) =>
+        order && shown.pending?.orderNo === orderNo ? { ...shown, pending: order } : shown,
+      )
+    })
+    if (cancelled) trackCancelOrder(orderNo)
+    reload()
+  }
+
+  return {
+    beginTopup,
+    resume,
+    cancel,
+    /** Null while there is nothing to buy or to pay. */
+    dialog: open &&
+      target && {
+        target,
+        paymentOptions: pending
+          ? sources.paymentOptions
+          : paymentOptionsForCurrency(sources.paymentOptions, regionCurrency),
+        selectedPaymentMethod: method,
+        pendingCheckout: pending,
+        creating: action.busy,
+        expirySelection: expiry,
+        expiryError,
+        onSelectPaymentMethod: setMethod,
+        onExpiryChange: setExpiry,
+        onConfirm: confirm,
+        onCheckStatus: () => pending && action.run(() => sync(pending)),
+        onRetryOrder: () => pending && resume(pending.orderNo),
+        onCancelOrder: () => pending && cancel(pending.orderNo),
+        onClose: () => setCheckout(CLOSED),
+      },
+  }
+}

@@ -1,0 +1,74 @@
+import { api } from '../../../shared/api'
+import { useResource } from '../../../shared/hooks/useResource'
+import type { Language } from '../../../shared/i18n'
+import { asRecord, type ProjectRecord } from '../../../shared/project'
+
+export type BillingTab = 'manage' | 'history'
+
+const EMPTY = {
+  orders: [] as ProjectRecord[],
+  consumptionRecords: [] as ProjectRecord[],
+  usage: [] as ProjectRecord[],
+  products: [] as ProjectRecord[],
+  benefits: [] as ProjectRecord[],
+  grants: [] as ProjectRecord[],
+}
+
+export type BillingDetailPart = keyof typeof EMPTY
+
+export type BillingDetailData = Readonly<typeof EMPTY> & {
+  /** The parts that were read; the rest is empty because it failed or because the tab has no use for it. */
+  readonly available: ReadonlySet<BillingDetailPart>
+}
+
+const NOTHING: BillingDetailData = { ...EMPTY, available: new Set() }
+
+/** What the tab shows beyond the account itself. Each part that fails is missing alone. */
+export function useBillingDetails(enabled: boolean, tab: BillingTab, language: Language) {
+  const { data, status, reload } = useResource(
+    async () => (enabled ? loadBillingDetails(tab, language) : NOTHING),
+    [enabled, tab, language],
+  )
+  return { details: data ?? NOTHING, loading: status === 'idle' || status === 'loading', reload }
+}
+
+async function loadBillingDetails(tab: BillingTab, language: Language): Promise<BillingDetailData> {
+  const reads: [BillingDetailPart, () => Promise<unknown>][] = [
+    ['orders', () => api.getBillingOrders()],
+    ['consumptionRecords', () => api.getBillingConsumptionRecords()],
+  ]
+  if (tab === 'manage') {
+    reads.push(
+      ['usage', api.getBillingUsage],
+      ['products', () => api.getBillingProducts({ locale: language })],
+      ['benefits', api.getBillingBenefits],
+      ['grants', api.getBillingGrants],
+    )
+  }
+  const available = new Set<BillingDetailPart>()
+  const parts = await Promise.all(
+    reads.map(async ([part, read]) => {
+      try {
+        const answer = await read()
+        available.add(part)
+        return [part, part === 'benefits' ? billingBenefitRows(answer) : billingRows(answer)]
+      } catch (error) {
+        console.warn(`[api:billing.${part}] optional detail request failed`, error)
+        return [part, []]
+      }
+    }),
+  )
+  return { ...EMPTY, ...Object.fromEntries(parts), available }
+}
+
+export function billingRows(answer: unknown): ProjectRecord[] {
+  const { items, trend } = asRecord(answer)
+  const rows: unknown[] = [answer, items, trend].find(Array.isArray) ?? []
+  return rows.map(asRecord).filter((row) => !Array.isArray(row) && Object.keys(row).length > 0)
+}
+
+/** An empty list of one kind must not hide what another kind has. */
+export function billingBenefitRows(answer: unknown): ProjectRecord[] {
+  const { items, rules, claims, records } = asRecord(answer)
+  return [items, rules, claims, records].map(billingRows).find((rows) => rows.length > 0) ?? []
+}
