@@ -49,7 +49,10 @@ export function useRunWork({ action, marks }: RunWorkOptions) {
   const activeId = runId(state.active)
   const held = isDampedHoldRuntime(state.active)
   // After a reload the run can be stopped before the backend has told of it.
-  const [unseenId] = useState(() => sessionStorage.getItem(ACTIVE_RUN_KEY) ?? '')
+  const [unseenId] = useState(() => {
+    const id = sessionStorage.getItem(ACTIVE_RUN_KEY) ?? ''
+    return marks.isStopped({ run_id: id }) ? '' : id
+  })
   useEffect(() => {
     if (state.runs !== null) sessionStorage.setItem(ACTIVE_RUN_KEY, activeId)
   }, [state.runs, activeId])

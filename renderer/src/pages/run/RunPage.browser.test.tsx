@@ -1,0 +1,261 @@
+import { StrictMode } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
+import { BackendStartupProvider } from '../../app/BackendStartupContext'
+import { CloudAccountProvider } from '../../app/CloudAccountContext'
+import { requestActiveTaskAction } from '../../shared/activeTaskNavigation'
+import { setLanguage } from '../../shared/i18n'
+import { ToastPortal } from '../../shared/ToastPortal'
+import { dismissToast } from '../../shared/toast'
+import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
+import { RunPage } from './RunPage'
+
+const RUNNING = {
+  run_id: 'r1',
+  status: 'running',
+  run_backend: 'local_inference',
+  model_id: 'm',
+  task_text: 'Sort',
+  robot_client_status: 'running',
+  run_stage: 'running',
+  created_at: '2026-01-01T12:00:00Z',
+  updated_at: '2026-01-01T12:00:00Z',
+}
+const STOPPING = { ...RUNNING, status: 'stopping', stop_pending: true }
+const HELD = { ...RUNNING, status: 'damped_hold', hardware_ownership_active: true }
+const STOPPED = { ...RUNNING, status: 'stopped', released: true }
+
+const START = 'POST /api/runs'
+const STOP = 'POST /api/runs/r1/stop'
+const RELEASE = 'POST /api/runs/r1/confirm-release'
+
+/** What the backend lists at the moment. */
+let listed: object[]
+let answers: Parameters<typeof connectBackend>[0]
+let channels: EventTarget[]
+
+beforeEach(() => {
+  setLanguage('en')
+  sessionStorage.clear()
+  window.location.hash = '#/run'
+  listed = []
+  answers = {
+    'GET /api/cloud/auth/me': { authenticated: false, user: null },
+    'GET /api/runs': () => listed,
+    'GET /api/models': [{ model_id: 'm', display_name: 'Sorter', policy_type: 'act' }],
+    'GET /api/account/compute-hardware': [{ hardware_id: 'local' }],
+    'GET /api/preferences': {},
+    'GET /api/setup': { robot_type: 'vantorel_virtual_so101_follower', previews_enabled: false },
+    'GET /api/setup/rs-follower-motion': {},
+    'GET /api/media/video/status': {},
+    'POST /api/setup/camera-preview/release': {},
+  }
+  channels = []
+  vi.stubGlobal(
+    'WebSocket',
+    class extends EventTarget {
+      constructor() {
+        super()
+        channels.push(this)
+      }
+      close() {}
+    },
+  )
+})
+
+afterEach(() => {
+  dismissToast()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+async function open() {
+  const backend = connectBackend(answers)
+  const { unmount } = await render(
+    <StrictMode>
+      <BackendStartupProvider>
+        <CloudAccountProvider>
+          <RunPage onOpenCloudAuth={() => {}} />
+          <ActiveTaskNavigationModal />
+          <ToastPortal />
+        </CloudAccountProvider>
+      </BackendStartupProvider>
+    </StrictMode>,
+  )
+  const sent = (operation: string) => backend.changes.filter(([name]) => name === operation).length
+  return { sent, unmount }
+}
+
+const tell = (run: object) =>
+  channels.at(-1)!.dispatchEvent(new MessageEvent('message', { data: JSON.stringify({ type: 'run_state', run }) }))
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const state = (name: string) => page.getByRole('status').getByText(name, { exact: true })
+const release = button('Arm is home, confirm release')
+const soon = { timeout: 6000 }
+
+async function start() {
+  await button('Run locally').click()
+  await button('Start local inference').click()
+}
+
+test('a stop that comes before the run has a name is sent as soon as it has one', async () => {
+  const started = later()
+  answers[START] = started.answer
+  answers[STOP] = () => {
+    listed = [HELD]
+    return HELD
+  }
+  const { sent } = await open()
+  await start()
+  await expect.element(state('Starting')).toBeVisible()
+  await expect.poll(() => sent(START)).toBe(1)
+  await button('Stop').click()
+  expect(sent(STOP)).toBe(0)
+  started.give(RUNNING)
+  await expect.element(release, soon).toBeVisible()
+  expect(sent(STOP)).toBe(1)
+})
+
+test('a run that was stopped before it was asked for never begins', async () => {
+  const cameras = later()
+  answers['POST /api/setup/camera-preview/release'] = cameras.answer
+  const { sent } = await open()
+  await start()
+  await button('Stop').click()
+  cameras.give({})
+  await expect.element(button('Start local inference'), soon).toBeVisible()
+  expect(sent(START)).toBe(0)
+})
+
+test('a start whose answer is lost shows as soon as the backend lists it', async () => {
+  answers[START] = () => {
+    setTimeout(() => (listed = [RUNNING]), 1500)
+    return nobodyThere()
+  }
+  await open()
+  await start()
+  await expect.element(state('Starting')).toBeVisible()
+  await expect.element(state('Running'), soon).toBeVisible()
+  await expect.element(button('Stop')).toBeVisible()
+})
+
+test('a refused start leaves everything as it was', async () => {
+  answers[START] = refusal(6029, 'run.already_active', 'Busy')
+  await open()
+  await start()
+  await expect.element(page.getByRole('alert').first()).toBeVisible()
+  await expect.element(button('Start local inference'), soon).toBeEnabled()
+})
+
+test('a run is stopped while everything else of the screen still hangs', async () => {
+  for (const path of ['/api/models', '/api/setup', '/api/preferences']) answers[`GET ${path}`] = later().answer
+  listed = [RUNNING]
+  answers[STOP] = () => {
+    listed = [HELD]
+    return STOPPING
+  }
+  await open()
+  await button('Stop').click()
+  await expect.element(release, soon).toBeVisible()
+  await expect.element(button('Stop')).not.toBeInTheDocument()
+})
+
+test('after a reload the run can be stopped before the backend has told of it', async () => {
+  listed = [RUNNING]
+  const { unmount } = await open()
+  await expect.element(state('Running')).toBeVisible()
+  await unmount()
+  answers['GET /api/runs'] = later().answer
+  answers[STOP] = HELD
+  const { sent } = await open()
+  await button('Stop').click()
+  await expect.element(release, soon).toBeVisible()
+  expect(sent(STOP)).toBe(1)
+})
+
+test('what a lost channel said last stays until the backend is asked, and counts as unconfirmed', async () => {
+  listed = [RUNNING]
+  await open()
+  await expect.poll(() => channels.length).toBeGreaterThan(0)
+  tell({ ...RUNNING, status: 'reconnecting' })
+  await expect.element(state('Reconnecting')).toBeVisible()
+  answers['GET /api/runs'] = nobodyThere
+  channels.at(-1)!.dispatchEvent(new Event('close'))
+  await expect.element(page.getByText(/The local backend is unavailable/).first()).toBeVisible()
+  await expect.element(state('Reconnecting')).toHaveAttribute('data-tone', 'neutral')
+  await expect.element(button('Stop')).toBeVisible()
+  listed = [STOPPED]
+  answers['GET /api/runs'] = () => listed
+  await expect.element(state('Stopped'), soon).toBeVisible()
+})
+
+test('a stop is sent again when no answer comes, but not to a run that is already ending', async () => {
+  listed = [RUNNING]
+  let attempts = 0
+  answers[STOP] = () => {
+    if (++attempts === 2) listed = [STOPPING]
+    return nobodyThere()
+  }
+  await open()
+  const stop = button('Stop')
+  await stop.dblClick()
+  await expect.element(state('Stopping'), soon).toBeVisible()
+  await stop.click()
+  await expect.element(stop).toHaveAttribute('aria-busy', 'true')
+  expect(attempts).toBe(2)
+  listed = [STOPPED]
+  await expect.element(state('Stopped'), soon).toBeVisible()
+  await expect.element(stop).not.toBeInTheDocument()
+})
+
+test('the way out leads over stop and release, and only a confirmed release opens it', async () => {
+  listed = [RUNNING]
+  answers[STOP] = () => {
+    listed = [HELD]
+    return STOPPING
+  }
+  answers[RELEASE] = () => HELD
+  const leave = vi.fn()
+  const { sent } = await open()
+  await expect.element(state('Running')).toBeVisible()
+  requestActiveTaskAction(leave)
+  await button('Stop and leave').click()
+  await release.click(soon)
+  await expect.element(page.getByText(/did not confirm a safe robot release/).first()).toBeVisible()
+  expect(leave).not.toHaveBeenCalled()
+
+  answers[RELEASE] = () => {
+    listed = [STOPPED]
+    return STOPPED
+  }
+  await release.click()
+  await expect.poll(() => leave.mock.calls.length).toBe(1)
+  expect(sent(STOP)).toBe(1)
+  // A cloud that lags behind brings no second stop.
+  await expect.element(release).not.toBeInTheDocument()
+  await expect.element(button('Stop')).not.toBeInTheDocument()
+})
+
+test('a run that the operator has stopped is offered no second stop, unless it says that it has the arm', async () => {
+  const mark = JSON.stringify({ r1: Date.now() })
+  sessionStorage.setItem('vantorel.robotics.run.userStoppedTimestamps', mark)
+  listed = [RUNNING]
+  await open()
+  await expect.element(state('Running')).toBeVisible()
+  await expect.element(button('Stop')).not.toBeInTheDocument()
+  await expect.poll(() => channels.length).toBeGreaterThan(0)
+  tell({ ...RUNNING, hardware_ownership_active: true })
+  await expect.element(button('Stop')).toBeVisible()
+})
+
+test('a run that fails before the eyes of the operator says why', async () => {
+  listed = [RUNNING]
+  await open()
+  await expect.poll(() => channels.length).toBeGreaterThan(0)
+  tell({ ...RUNNING, status: 'failed', error: { user_message: 'The motor is too hot.' } })
+  await expect.element(page.getByText('The motor is too hot.').last()).toBeVisible()
+  await expect.element(state('Error')).toHaveAttribute('data-tone', 'bad')
+})

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { startBackend } from './backend-under-test'
+
+test('a run in the cloud needs an account with the price of an hour, and is paid by time', async () => {
+  const poor = await startBackend('low-credits')
+  const request = { run_backend: 'cloud_inference', model_id: 'model_blocks_act', hardware_id: 'cloud:rtx-4090' }
+  expect((await poor.ask('POST /api/runs', request)).json.detail.name).toBe('account.credits.insufficient')
+  const stranger = await startBackend('established')
+  expect((await stranger.ask('POST /api/runs', request)).json.detail.name).toBe('cloud.auth.required')
+
+  const backend = await startBackend('signed-in')
+  const credits = async () => (await backend.result('GET /api/account/billing/wallet')).credits_remaining
+  const before = await credits()
+  const { run_id, inference_deployment_id } = await backend.result('POST /api/runs', request)
+  await backend.pass(3_600_000)
+  expect((await backend.result(`GET /api/inference/${inference_deployment_id}`)).status).toBe('RUNNING')
+  await backend.result(`POST /api/runs/${run_id}/stop`)
+  await backend.pass(1000)
+  expect((before - (await credits())) / 684.93).toBeCloseTo(240, 0)
+  expect((await backend.ask(`GET /api/runs/${run_id}/logs`)).bytes.toString()).toMatch(/running\n.*stop requested/)
+})
+
+test('attempts that are recorded leave a dataset with those that were finished', async () => {
+  const backend = await startBackend()
+  const plan = { run_purpose: 'evaluate_collect', run_count: 3, time_limit_seconds: 10 }
+  const request = { run_backend: 'local_inference', model_id: 'model_blocks_act', ...plan }
+  const { run_id } = await backend.result('POST /api/runs', request)
+  await backend.pass(2500 + 25_000)
+  await backend.result(`POST /api/runs/${run_id}/stop`)
+  await backend.pass(1000)
+  const [dataset] = await backend.result('GET /api/datasets')
+  expect(dataset).toMatchObject({ dataset_name: 'Blocks ACT evaluation', episode_count: 2 })
+})
+
+test('the handheld terminal is connected at its own port only', async () => {
+  const backend = await startBackend()
+  const { ports } = await backend.result('GET /api/fenn/ports')
+  const free = ports.find(({ reserved }: { reserved: boolean }) => !reserved)
+  expect((await backend.ask('POST /api/fenn/connect', { port: ports[0].path })).json.msg).not.toBe('success')
+  expect((await backend.ask('POST /api/fenn/mode', { mode: 'jog' })).json.msg).not.toBe('success')
+  await backend.result('POST /api/fenn/connect', { port: free.path })
+  await backend.result('POST /api/fenn/mode', { mode: 'jog' })
+  expect(await backend.result('GET /api/fenn/status')).toMatchObject({ connected: true, mode: 'jog' })
+})
