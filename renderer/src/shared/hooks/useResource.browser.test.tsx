@@ -1,6 +1,8 @@
 import { StrictMode, useEffect, useState } from 'react'
 import { expect, test } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
+import { ApiError } from '../api'
+import { setLanguage } from '../i18n'
 import { type ResourceReloadResult, useResource } from './useResource'
 
 /** A screen that shows a project, on a backend whose answers the test gives one by one. */
@@ -124,4 +126,15 @@ test('a reload asked for while React mounts the screen a second time is answered
     { wrapper: StrictMode },
   )
   await expect.poll(() => outcomes).toEqual(Array(2).fill({ ok: true, data: 'read' }))
+})
+
+test('a failure is told in the language that the screen has now', async () => {
+  setLanguage('en')
+  const { result, rerender } = await renderHook(() =>
+    useResource(() => Promise.reject(new ApiError('/api/setup', '', 500, null, { code: 1012 })), []),
+  )
+  await expect.poll(() => result.current.error).toContain('timed out')
+  setLanguage('fr')
+  await rerender()
+  expect(result.current.error).toContain('expiré')
 })

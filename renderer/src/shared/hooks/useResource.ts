@@ -7,11 +7,12 @@ export type ResourceStatus = 'idle' | 'loading' | 'ready' | 'error'
 export type ResourceReloadResult<Value> = { ok: true; data: Value } | { ok: false; error: unknown }
 
 /** While a resource loads or after it failed, `data` is still the last value read, perhaps for earlier inputs. */
-type ResourceState<Value> =
-  | { status: 'ready'; data: Value; error: string }
-  | { status: Exclude<ResourceStatus, 'ready'>; data: Value | null; error: string }
+type LoadedState<Value> =
+  { status: 'ready'; data: Value } | { status: Exclude<ResourceStatus, 'ready'>; data: Value | null }
 
-export type Resource<Value> = ResourceState<Value> & {
+export type Resource<Value> = LoadedState<Value> & {
+  /** Why the last read failed, for the operator; else empty. */
+  error: string
   /** Reads again; never rejects, and keeps its identity. A silent reload leaves the screen as it is until it is done. */
   reload: (options?: { silent?: boolean }) => Promise<ResourceReloadResult<Value>>
 }
@@ -21,7 +22,7 @@ export function useResource<Value>(loader: () => Promise<Value>, deps: Dependenc
   const [knownInputs, setKnownInputs] = useState(deps)
   const inputs = areSame(knownInputs, deps) ? knownInputs : deps
   if (inputs !== knownInputs) setKnownInputs(inputs)
-  const [shown, show] = useState<Shown<Value>>({ inputs, state: { status: 'idle', data: null, error: '' } })
+  const [shown, show] = useState<Shown<Value>>({ inputs, state: { status: 'idle', data: null }, failure: null })
   const [version, raiseVersion] = useState(0)
   const [loads] = useState(() => createLoads(raiseVersion, show))
 
@@ -31,12 +32,14 @@ export function useResource<Value>(loader: () => Promise<Value>, deps: Dependenc
   const { reload } = loads
   // In the rendering that brings new inputs, the state is still that of the old ones.
   if (shown.inputs !== inputs) return { status: 'loading', data: shown.state.data, error: '', reload }
-  return { ...shown.state, reload }
+  // Put into words here, so that it follows a change of the language.
+  return { ...shown.state, error: shown.failure ? describeApiError(shown.failure.error) : '', reload }
 }
 
 interface Shown<Value> {
   inputs: DependencyList
-  state: ResourceState<Value>
+  state: LoadedState<Value>
+  failure: { error: unknown } | null
 }
 
 interface Request<Value> {
@@ -87,19 +90,19 @@ function createLoads<Value>(raiseVersion: (version: number) => void, show: Dispa
     const silent = request?.silent && hasData && settledInputs === inputs
     const run = { inputs, version }
     running = run
-    if (!silent) show(({ state: { data } }) => ({ inputs, state: { status: 'loading', data, error: '' } }))
+    if (!silent) show(({ state: { data } }) => ({ inputs, state: { status: 'loading', data }, failure: null }))
 
     const result = await resultOf(loader)
     if (running === run && attached) {
       settledInputs = inputs
       if (result.ok) {
         hasData = true
-        show({ inputs, state: { status: 'ready', data: result.data, error: '' } })
+        show({ inputs, state: { status: 'ready', data: result.data }, failure: null })
       } else {
-        const error = describeApiError(result.error)
         show(({ state }) => ({
           inputs,
-          state: silent ? { ...state, error } : { status: 'error', data: state.data, error },
+          state: silent ? state : { status: 'error', data: state.data },
+          failure: result,
         }))
       }
     }
