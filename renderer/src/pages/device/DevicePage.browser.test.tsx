@@ -154,13 +154,15 @@ test('a stopped servo check asks no further servo, keeps no verdict, and a late 
   expect(asked.map((body) => (body as { motor_id?: number }).motor_id)).toEqual([1, 2, 1, 2, 3, 4, 5, 6, undefined])
 })
 
-test('servos that could not be asked are not remembered as silent', async () => {
+test('an arm that could not be reached is remembered as not ready, and the reason is told', async () => {
+  const gone = refusal(1, 'test.gone', 'The port is gone')
+  answers['POST /api/setup/servo-check'] = (body) => (Object.hasOwn(Object(body), 'servos') ? keep({}) : gone())
   const { changes } = await openPorts()
-  answers['POST /api/setup/servo-check'] = refusal(1, 'test.busy', 'The port is in use')
   await button('Check servos').click()
   await button('Check').click()
-  await expect.element(alert).toHaveTextContent('The port is in use')
-  expect(changes.filter(([, body]) => Object.hasOwn(Object(body), 'servos'))).toEqual([])
+  await expect.element(alert).toHaveTextContent('The port is gone')
+  const silent = expect.objectContaining({ responded: false })
+  expect(changes.at(-1)?.[1]).toEqual({ role: 'follower', servos: Array(6).fill(silent) })
 })
 
 test('another project begins with its own setup, also while the first one’s is still on its way', async () => {

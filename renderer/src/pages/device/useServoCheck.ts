@@ -54,14 +54,11 @@ export function useServoCheck(setup: ProjectRecord) {
       verdict.push({ ...servo, responded })
       mark(role, (states) => ({ ...states, [servo.id]: responded ? 'ok' : 'fault' }))
     }
-    if (failure) {
-      // Nobody asked that servo, so there is no verdict that could be kept.
-      pushNoticeToast(describeApiErrorNotice(failure))
-    } else {
-      await api
-        .persistServoCheck(role, verdict)
-        .catch((error) => console.warn('[device] the servo check could not be saved', error))
-    }
+    if (failure) pushNoticeToast(describeApiErrorNotice(failure))
+    // Also after a failure: an earlier "ready" must not come back for an arm that could not be reached.
+    await api
+      .persistServoCheck(role, verdict)
+      .catch((error) => console.warn('[device] the servo check could not be saved', error))
     if (!check.signal.aborted) end()
   }
 
