@@ -61,6 +61,7 @@ export function DeviceCameraLayoutGuideModal({
           <Button variant="secondary" disabled={busy} onClick={onHide}>
             {t('device.camera.hideGuide')}
           </Button>
+          <span>{t('device.camera.layoutPrompt')}</span>
           <Button variant="primary" busy={busy} onClick={onApply}>
             {t('device.camera.useLayout')}
           </Button>

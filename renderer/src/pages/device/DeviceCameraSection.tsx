@@ -103,7 +103,7 @@ export function DeviceCameraSection({
         primaryAction={{
           label: t('device.model.nextShort'),
           onClick: actions.onContinue,
-          disabled: busy || blockedReason !== '',
+          disabled: blockedReason !== '',
           title: blockedReason || undefined,
         }}
       />

@@ -83,7 +83,7 @@ export function DeviceCameraStep({
         errorMessage={cameraScan.error}
         disconnected={cameraScan.scan.disconnected.length > 0}
         authorization={authorization}
-        blockedReason={blocker ? t(blocker) : ''}
+        blockedReason={busy ? t('common.loading') : blocker ? t(blocker) : ''}
         footerAccessory={footerAccessory}
         actions={{
           onBack,

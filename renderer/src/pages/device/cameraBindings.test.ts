@@ -48,6 +48,7 @@ test.each([
   [{ camera_wrist_index: null, camera_wrist_role: 'gripper' }, 'device.camera.selectWrist'],
   [{ camera_wrist_index: null, camera_setup_skipped: true }, null],
   [{ camera_wrist_index: '/dev/video0', camera_wrist_stable_id: null }, 'device.camera.continueDifferentCameras'],
+  [{ camera_wrist_index: '/dev/video0' }, 'device.camera.continueDifferentCameras'],
   [{ camera_wrist_stable_id: 'top' }, 'device.camera.continueDifferentCameras'],
   [{ camera_front_stable_id: null }, 'device.camera.continueRebind'],
   [{ camera_front_stable_id: null }, null, 'darwin'],

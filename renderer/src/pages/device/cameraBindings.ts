@@ -171,10 +171,8 @@ export function cameraStepBlocker({
   if (authorizationRequired) return 'device.camera.continueAuthorize'
   if (!front.source) return 'device.camera.selectFront'
   if (needsSecondary && !secondary.source) return selectCameraKey('secondary', secondaryRole)
-  // Numbers change hands when cameras are plugged in anew; identities don't.
-  const isSame =
-    front.stableId && secondary.stableId ? front.stableId === secondary.stableId : front.source === secondary.source
-  if (isSame) return 'device.camera.continueDifferentCameras'
+  const isSame = front.source === secondary.source || (front.stableId && front.stableId === secondary.stableId)
+  if (secondary.source && isSame) return 'device.camera.continueDifferentCameras'
   const needsIdentity = !['', 'darwin', 'win32'].includes(platform)
   const lacksIdentity = !front.stableId || (needsSecondary && !secondary.stableId)
   return needsIdentity && lacksIdentity ? 'device.camera.continueRebind' : null
