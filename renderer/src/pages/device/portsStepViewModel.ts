@@ -66,7 +66,7 @@ export function buildPortsStep(
   const transportOf = (role: DevicePortBindingRole) => devicePortBindingTransport(setupRobotType(setup), role)
   const transports = armTransports(setup, followerOnly)
   const bindingRole = nextDevicePortBindingRole(setup, { followerOnly })
-  const canTransport = bindingRole !== null && transportOf(bindingRole) === 'can'
+  const canTransport = bindingRole ? transportOf(bindingRole) === 'can' : !transports.has('serial')
   const arms = armRoles(followerOnly).map((role) => ({
     role,
     port: boundPort(setup, role),
