@@ -5,7 +5,6 @@ import {
   deviceSetupReadiness,
   manualCalibrationAwaitingNext,
   nextDevicePortBindingRole,
-  teleopOutcomeGuidance,
 } from './deviceGuide'
 
 test('a step is done only when the backend says exactly that', () => {
@@ -13,27 +12,6 @@ test('a step is done only when the backend says exactly that', () => {
   const none = { model: false, ports: false, camera: false, calibration: false, teleop: false }
   expect(deviceSetupReadiness({ readiness })).toEqual({ ...none, model: true })
   expect(deviceSetupReadiness(null)).toEqual(none)
-})
-
-const confirmed = { id: 'm1', status: 'released', confirmed: true, released: true }
-const matching = { proof_matches_current_binding: true }
-const invalidCalibration = { id: 'm1', status: 'failed', error: { code: 4021 } }
-test.each([
-  { active: { id: 'm2', status: 'running' }, latest: { ...matching, session: confirmed }, kind: 'none' },
-  { active: { id: 'm2', status: 'damped_hold' }, latest: null, kind: 'none' },
-  { active: { id: 'm2', status: 'stopped' }, latest: null, kind: 'failure' },
-  { active: { status: 'stopped' }, latest: null, kind: 'none' },
-  { active: { id: 'm2', status: 'stopped', failure_acknowledged: true }, latest: null, kind: 'none' },
-  { active: {}, latest: { session: invalidCalibration }, kind: 'failure' },
-  { active: {}, latest: { session: { ...invalidCalibration, error: { code: 4003 } } }, kind: 'none' },
-  { active: {}, latest: { session: invalidCalibration, failure_acknowledged: true }, kind: 'none' },
-  { active: null, latest: { ...matching, session: { ...confirmed, confirmed: false } }, kind: 'none' },
-  { active: null, latest: { ...matching, session: confirmed }, kind: 'success' },
-  { active: null, latest: { ...matching, session: confirmed }, ready: false, kind: 'none' },
-  { active: null, latest: { session: confirmed }, kind: 'none' },
-  { active: null, latest: { ...matching, ...confirmed }, kind: 'success' },
-])('after $active and $latest the outcome is $kind', ({ active, latest, ready = true, kind }) => {
-  expect(teleopOutcomeGuidance(active, latest, ready).kind).toBe(kind)
 })
 
 test.each([

@@ -1,4 +1,3 @@
-import { isRecord } from './api'
 import { devicePortPath } from './device/bindingCandidates'
 import { normalizedStatus, stringValue } from './device/normalization'
 import { isPhysicalK330RsFollower } from './device/profiles'
@@ -10,19 +9,11 @@ import {
   setupRobotPort,
   setupRobotType,
 } from './device/setup'
-import { motionVerificationConfirmed } from './device/setupGuard'
-import { motionVerificationId } from './device/workflowRecords'
-import { asRecord, firstPresent, type ProjectRecord } from './project'
+import { asRecord, firstPresent } from './project'
 
 export type DeviceSetupStep = 'model' | 'ports' | 'camera' | 'calibration' | 'teleop'
 export type DevicePortBindingRole = 'leader' | 'follower'
 export type CameraLayoutGuide = 'front_side' | 'front_wrist'
-
-export interface TeleopOutcomeGuidance {
-  kind: 'success' | 'failure' | 'none'
-  /** The teleoperation test that the outcome is about; empty without one. */
-  motion: ProjectRecord
-}
 
 /** The steps that the backend counts as done; it alone decides. */
 export function deviceSetupReadiness(setup: unknown): Record<DeviceSetupStep, boolean> {
@@ -34,40 +25,6 @@ export function deviceSetupReadiness(setup: unknown): Record<DeviceSetupStep, bo
     calibration: calibration === true,
     teleop: teleop === true,
   }
-}
-
-const NO_OUTCOME: TeleopOutcomeGuidance = { kind: 'none', motion: {} }
-
-/** How the teleoperation test ended, as far as that is still to be shown. A test that is there now hides older ones. */
-export function teleopOutcomeGuidance(active: unknown, latest: unknown, teleopReady: boolean): TeleopOutcomeGuidance {
-  if (isRecord(active) && Object.keys(active).length > 0) {
-    const failed = !isAcknowledged(active) && motionVerificationId(active) !== '' && hasFailed(active)
-    return failed ? { kind: 'failure', motion: active } : NO_OUTCOME
-  }
-  const answer = asRecord(latest)
-  const session = asRecord(answer.session)
-  const motion = motionVerificationId(session) ? session : answer
-  if (!motionVerificationId(motion) || isAcknowledged(answer) || isAcknowledged(motion)) return NO_OUTCOME
-
-  const fitsBinding = [answer.proof_matches_current_binding, answer.proofMatchesCurrentBinding].includes(true)
-  if (hasFailed(motion) && (fitsBinding || hasInvalidCalibration(motion))) return { kind: 'failure', motion }
-  // An arm that was let go proves nothing: only the operator's word makes the test a success.
-  return fitsBinding && teleopReady && motionVerificationConfirmed(motion) ? { kind: 'success', motion } : NO_OUTCOME
-}
-
-function isAcknowledged({ failure_acknowledged, failureAcknowledged }: ProjectRecord): boolean {
-  return failure_acknowledged === true || failureAcknowledged === true
-}
-
-function hasFailed({ phase, status, machine_state, machineState }: ProjectRecord): boolean {
-  return [phase, status, machine_state, machineState].some((state) =>
-    ['failed', 'stopped'].includes(normalizedStatus(state)),
-  )
-}
-
-function hasInvalidCalibration(motion: ProjectRecord): boolean {
-  const { code, name } = asRecord(motion.error)
-  return Number(code) === 4021 || name === 'setup.teleop.calibration_invalid'
 }
 
 /** Whether a calibration by hand waits for the operator. */
