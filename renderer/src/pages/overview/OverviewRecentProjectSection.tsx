@@ -39,8 +39,8 @@ export function OverviewRecentProjectSection({ project, busy, onContinue }: Over
             {chip}
           </span>
         ))}
+        <strong className="project-chip">{lastOpened}</strong>
       </div>
-      <p className="overview-recent__opened">{lastOpened}</p>
       <div className="overview-recent__actions">
         {id && (
           <Button variant="primary" icon={<ArrowRight aria-hidden />} busy={busy} onClick={() => onContinue(id)}>
