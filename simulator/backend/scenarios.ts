@@ -1,4 +1,5 @@
 import { guidedMotion } from './motion'
+import { pastBilling } from './scenario-billing'
 import { recordedDatasets } from './scenario-datasets'
 import { pastSessions } from './scenario-sessions'
 import { pastTrainings } from './scenario-trainings'
@@ -115,6 +116,7 @@ function signedIn(world: World, credits: number): World {
   world.account.credits_used = Math.round(120 * LEDGER_CREDITS_PER_CREDIT)
   world.account.total_hours = 3.5
   world.account.welcome_claimed_at = ago(300)
+  world.billing = pastBilling()
   return world
 }
 

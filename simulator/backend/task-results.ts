@@ -1,6 +1,7 @@
 import { saveRecordedMotion } from './action-job'
 import type { Archives } from './archives'
 import { failWithoutArms } from './arms-work'
+import { settleBilling } from './billing'
 import { saveCalibration } from './calibration'
 import { finishDownload, finishUpload } from './hub'
 import { buildModelArchive } from './model-archive'
@@ -35,6 +36,7 @@ const RESULTS: { [Kind in TaskKind]?: (ending: Ending<Kind>) => void } = {
 export function settleTasks(world: World, now: number, archives: Archives) {
   failWithoutArms(world, now)
   endLostSessions(world, now)
+  settleBilling(world, now)
   for (const task of world.tasks) {
     const status = taskStatus(task, now)
     if (task.finished || status === 'running' || status === 'stopping') continue

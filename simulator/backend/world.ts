@@ -1,3 +1,4 @@
+import { type Billing, newBilling } from './billing'
 import { sharedRepositories } from './scenario-datasets'
 import type { StoragePolicy } from './storage'
 import type { Task } from './tasks'
@@ -29,6 +30,7 @@ export interface World {
   actions: Action[]
   preferences: Preferences
   account: Account
+  billing: Billing
   /** When the operator signed in to the cloud; null when signed out. */
   signedInAt: number | null
   deviceFlows: DeviceFlow[]
@@ -292,6 +294,7 @@ export function emptyWorld(): World {
       welcome_claimed_at: null,
       password_hash: null,
     },
+    billing: newBilling(),
     signedInAt: null,
     deviceFlows: [],
     offeredShellVersion: null,

@@ -31,9 +31,13 @@ function getAccount({ world }: Call) {
   } = world.account
   return {
     profile: { ...profile, account: profile.email, phone: '' },
-    // Payments belong to a part of the account service that is not simulated.
-    capabilities: { password: true, creditTopup: false, paymentMethods: false, invoiceProfile: false },
-    payment_methods: [],
+    capabilities: { password: true, creditTopup: true, paymentMethods: true, invoiceProfile: true },
+    billing_provider: 'billing_bff',
+    payment_methods: world.billing.payment_methods,
+    payment_options: [
+      { id: 'wxpay', available: true, currency: 'CNY' },
+      { id: 'braintree', available: true, currency: 'USD' },
+    ],
     credits_remaining,
     credits_used,
     total_hours,

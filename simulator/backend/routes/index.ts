@@ -3,6 +3,7 @@ import type { Method, Route } from '../operation'
 import { accountRoutes } from './account'
 import { actionRoutes } from './actions'
 import { armConnectionRoutes } from './arm-connection'
+import { billingRoutes } from './billing'
 import { calibrationRoutes } from './calibration'
 import { cameraRoutes } from './cameras'
 import { cloudRoutes } from './cloud'
@@ -38,6 +39,7 @@ export const simulatedRoutes: Route[] = [
   ...preferenceRoutes,
   ...cloudRoutes,
   ...accountRoutes,
+  ...billingRoutes,
   ...desktopUpdateRoutes,
   ...projectRoutes,
   ...resourceIndexRoutes,
