@@ -5,6 +5,7 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { asRecord, firstPresent, type ProjectRecord } from '../../shared/project'
+import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
 import { str } from '../../shared/settingsRecord'
 import { pushNoticeToast } from '../../shared/toast'
 import { SettingsStorageSection } from './SettingsStorageSection'
@@ -19,7 +20,6 @@ import {
 import { usePresence } from './usePresence'
 
 const POLL_MS = 1500
-const EMPTY: StorageRecords = { overview: {}, policy: {}, transaction: null }
 
 export type CleanupLevel = 'quick' | 'recommended'
 export type StorageCommand = 'pause' | 'resume' | 'rollback'
@@ -44,7 +44,7 @@ export function SettingsStorageWorkspace({ active, action }: SettingsStorageWork
   const [level, setLevel] = useState<CleanupLevel>('recommended')
   const [draft, setDraft] = useState<PolicyDraft>({})
   const [exports, setExports] = useState<readonly ProjectRecord[]>([])
-  const storage = useResource(() => (active ? loadStorageRecords() : Promise.resolve(EMPTY)), [active])
+  const storage = useResource(() => (active ? loadStorageRecords() : Promise.resolve(null)), [active])
   const policyTexts = storagePolicyTexts(asRecord(storage.data?.policy), draft)
   const reload = () => storage.reload({ silent: true })
 
@@ -128,6 +128,9 @@ export function SettingsStorageWorkspace({ active, action }: SettingsStorageWork
     })
 
   if (!active) return null
+  if (!storage.data) {
+    return <ScreenPlaceholder title={t('settings.storage.title')} error={storage.error} onRetry={storage.reload} />
+  }
   return (
     <SettingsStorageSection
       viewModel={buildSettingsStorageViewModel({

@@ -192,7 +192,7 @@ export interface StorageRecords {
 }
 
 interface SettingsStorageInput {
-  records: StorageRecords | null
+  records: StorageRecords
   /** Why the records could not be read. */
   error: string
   plan: ProjectRecord | null
@@ -202,16 +202,16 @@ interface SettingsStorageInput {
 
 /** Everything that the storage section shows of the backend's records. */
 export function buildSettingsStorageViewModel({ records, error, plan, exports, translate: t }: SettingsStorageInput) {
-  const overview = asRecord(records?.overview)
+  const overview = asRecord(records.overview)
   const leases = list(overview.leases).map(asRecord)
-  const transaction = buildStorageTransactionView(asRecord(records?.transaction), t)
+  const transaction = buildStorageTransactionView(asRecord(records.transaction), t)
   return {
     scan: {
       status: t(overview.partial === true ? 'settings.storage.scan.partial' : 'settings.storage.scan.complete'),
       warning:
         overview.partial === true ? t('settings.storage.scan.warning', { count: list(overview.errors).length }) : '',
     },
-    volumes: buildStorageCapacityView(overview, asRecord(records?.policy), t),
+    volumes: buildStorageCapacityView(overview, asRecord(records.policy), t),
     zones: storageEntries(overview.zones).map(([id, zone]) => {
       const inUse = leases.some((lease) => list(lease.zones).includes(id))
       const preserved = PRESERVED_ZONES.includes(id)
