@@ -1,6 +1,7 @@
 import '../../styles/tokens.css'
 import '../../styles/base.css'
 import '../../styles/components.css'
+import '../../styles/deviceRuntime.css'
 import '../../styles/activity.css'
 import { StrictMode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -59,7 +60,9 @@ async function open() {
   vi.stubGlobal('webui', { ...window.webui, setQuitGuard })
   const { unmount } = await render(
     <StrictMode>
-      <ActivityPage />
+      <div className="page" style={{ paddingTop: 'var(--page-top)' }}>
+        <ActivityPage />
+      </div>
       <ActiveTaskNavigationModal />
       <ToastPortal />
     </StrictMode>,

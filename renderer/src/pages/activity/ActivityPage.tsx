@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useActiveTaskNavigationGuard } from '../../shared/activeTaskNavigation'
 import { api } from '../../shared/api'
 import { ConfirmDialog } from '../../shared/ConfirmDialog'
+import { DampedHoldReleaseDialog } from '../../shared/DampedHoldReleaseDialog'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useQuitGuard } from '../../shared/hooks/useQuitGuard'
 import { useResource } from '../../shared/hooks/useResource'
@@ -12,7 +13,6 @@ import { inlineNameConflictMessage } from '../../shared/nameEdit'
 import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/toast'
 import { ActivityActionChartSection } from './ActivityActionChartSection'
-import { ActivityDampedHoldReleaseDialog } from './ActivityDampedHoldReleaseDialog'
 import { ActivityListSection } from './ActivityListSection'
 import { ActivityPlaybackModal } from './ActivityPlaybackModal'
 import { ActivityRecordDraft } from './ActivityRecordDraft'
@@ -107,7 +107,7 @@ export function ActivityPage() {
             actionName: actions.find(({ id }) => id === job?.actionId)?.name || job?.name || job?.actionId || '',
             t,
           })}
-          stopPending={arm.stopPending}
+          stopping={arm.stopPending}
           busy={action.busy}
           onStop={arm.stop}
           onRecheck={recheck}
@@ -182,7 +182,15 @@ export function ActivityPage() {
           </p>
         </ConfirmDialog>
       )}
-      {runtime?.dampedHold && <ActivityDampedHoldReleaseDialog busy={arm.releasing} onConfirm={arm.confirmRelease} />}
+      {runtime?.dampedHold && (
+        <DampedHoldReleaseDialog
+          title={t('activity.actions.dampedHold.title')}
+          body={t('activity.actions.dampedHold.body')}
+          confirmLabel={t('activity.actions.dampedHold.confirm')}
+          busy={arm.releasing}
+          onConfirm={arm.confirmRelease}
+        />
+      )}
     </div>
   )
 }

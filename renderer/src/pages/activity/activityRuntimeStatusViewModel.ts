@@ -23,8 +23,6 @@ export interface ActivityRuntimeStatusViewModel {
   body: string
   /** What is played, and how far. */
   details: string[]
-  /** The arm moves, or may do so. */
-  moving: boolean
   starting: boolean
   /** Null when there is nothing to stop, or when it stops already. */
   stopLabel: string | null
@@ -97,13 +95,12 @@ const readinessText = (kind: ActionReadinessKind, t: Translator) => ({
 const RESTING = {
   body: '',
   details: [] as string[],
-  moving: false,
   starting: false,
   stopLabel: null,
   offersRecheck: false,
   offersSetup: false,
 }
-const MOVING = { ...RESTING, tone: 'warn', moving: true } as const
+const MOVING = { ...RESTING, tone: 'warn' } as const
 
 function stopLabel(state: string, t: Translator) {
   if (state === 'stopping') return null

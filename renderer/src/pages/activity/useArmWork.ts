@@ -60,11 +60,14 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   })
 
   const settleStart = useEffectEvent(() => {
-    if (!intent || !snapshot || readError) return
-    if (snapshot.machineState !== 'idle') {
+    // What is seen while a stop is under way may be from before it.
+    if (!intent || !snapshot || readError || lastStop.current.underWay) return
+    const { machineState } = snapshot
+    if (machineState !== 'idle') {
       setIntent(null)
       // The stop came to the backend before the start did.
-      if (stopWanted.current) void sendStop(api.stopActiveAction, t('activity.actions.alert.stopSent'))
+      const isStopped = ['stopping', 'homing', 'damped_hold'].includes(machineState)
+      if (stopWanted.current && !isStopped) void sendStop(api.stopActiveAction, t('activity.actions.alert.stopSent'))
     } else if (intent.settledAt !== null) {
       const { job } = jobs.observed ?? {}
       const isOver = job !== undefined && job.id === intent.jobId && actionJobIsTerminal(job)
@@ -117,6 +120,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
       }
     }, sentText)
     lastStop.current = { at: performance.now(), underWay: false }
+    if (result.ok) runtime.awaitTruth()
     void runtime.refresh()
     return { ok: result.ok, answer }
   }
