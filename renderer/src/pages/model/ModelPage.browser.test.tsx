@@ -1,0 +1,217 @@
+import '../../styles/tokens.css'
+import '../../styles/base.css'
+import '../../styles/components.css'
+import { StrictMode } from 'react'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { BackendStartupProvider } from '../../app/BackendStartupContext'
+import { CloudAccountProvider } from '../../app/CloudAccountContext'
+import { setLanguage } from '../../shared/i18n'
+import { ToastPortal } from '../../shared/ToastPortal'
+import { dismissToast } from '../../shared/toast'
+import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
+import { ModelPage } from './ModelPage'
+
+const JOB = {
+  job_id: 'j1',
+  status: 'running',
+  dataset_id: 'd1',
+  policy_type: 'act',
+  train_steps: 1000,
+  gpu_type: 'A100',
+}
+const QUOTE = 'GET /api/cloud/training-billing-precheck'
+const START = 'POST /api/cloud/train-jobs'
+const quote = (train_steps: number) => ({
+  model: 'A100',
+  train_steps,
+  can_start: true,
+  estimated_credits: 68493,
+  available_credits: 684930,
+})
+
+let answers: Parameters<typeof connectBackend>[0]
+
+beforeEach(() => {
+  setLanguage('en')
+  window.location.hash = ''
+  answers = {
+    'GET /api/cloud/auth/me': {
+      authenticated: true,
+      user: { id: 'u', email: 'o@example.org' },
+      account: 'o@example.org',
+    },
+    'GET /api/datasets': [{ dataset_id: 'd1', dataset_name: 'Blocks' }],
+    'GET /api/account/compute-hardware': [{ hardware_id: 'local' }],
+    'GET /api/cloud/training-models': [{ policy_type: 'act', default_train_steps: 1000 }],
+    'GET /api/setup': {},
+    'GET /api/local/train-jobs': [],
+    'GET /api/cloud/train-jobs': [],
+    'GET /api/account/billing/wallet': { credits_remaining: 684930 },
+    'GET /api/cloud/training-gpu-options': [{ name: 'a', gpu_type: 'A100', credits_per_hour: 68493 }],
+    'GET /api/models/export-build/active': { status: 'idle' },
+    'PATCH /api/preferences': (body) => body,
+    [QUOTE]: quote(1000),
+    [START]: JOB,
+  }
+})
+
+afterEach(() => {
+  dismissToast()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+async function open(initialSection?: 'models') {
+  const backend = connectBackend(answers)
+  const screen = await render(
+    <StrictMode>
+      <BackendStartupProvider>
+        <CloudAccountProvider>
+          <ModelPage initialSection={initialSection} onOpenCloudAuth={() => {}} />
+          <ToastPortal />
+        </CloudAccountProvider>
+      </BackendStartupProvider>
+    </StrictMode>,
+  )
+  return { ...backend, ...screen }
+}
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const dialog = () => page.getByRole('dialog')
+const confirm = () => dialog().getByRole('button', { name: 'Start training' })
+const started = ({ changes }: { changes: unknown[][] }) => changes.filter(([operation]) => operation === START)
+
+/** Up to the last question before money is spent. */
+async function chooseCloud() {
+  const backend = await open()
+  await expect.element(page.getByRole('option', { name: /A100/ })).toBeInTheDocument()
+  await page.getByLabelText('Training hardware').selectOptions('cloud:a')
+  await expect.element(button('Start training')).toBeEnabled()
+  await button('Start training').click()
+  return backend
+}
+
+describe('a cloud training', () => {
+  test('is bought once, however often the button is pressed', async () => {
+    const late = later()
+    answers[START] = () => late.answer
+    const backend = await chooseCloud()
+    await expect.element(dialog()).toHaveTextContent('Estimated charge: 100 credits.')
+    await expect.element(confirm()).toBeEnabled()
+    await userEvent.dblClick(confirm())
+    await expect.element(dialog()).not.toBeInTheDocument()
+    await expect.element(page.getByRole('button', { name: 'Start training' })).toBeDisabled()
+    answers['GET /api/cloud/train-jobs'] = [JOB]
+    answers['GET /api/cloud/train-jobs/j1'] = JOB
+    late.give(JOB)
+    await expect.element(button('Stop')).toBeVisible()
+    expect(started(backend)).toEqual([
+      [START, { dataset_id: 'd1', policy_type: 'act', train_steps: 1000, gpu_type: 'A100' }],
+    ])
+  })
+
+  test('whose answer was lost is found at work, and not offered again', async () => {
+    answers[START] = () => {
+      answers['GET /api/cloud/train-jobs'] = [JOB]
+      return nobodyThere()
+    }
+    const backend = await chooseCloud()
+    await expect.element(confirm()).toBeEnabled()
+    await confirm().click()
+    await expect.element(button('Stop')).toBeVisible()
+    await expect.element(button('Start training')).toBeDisabled()
+    expect(started(backend)).toHaveLength(1)
+  })
+
+  test('is never agreed to at the price of another one', async () => {
+    const late = later()
+    const backend = await chooseCloud()
+    await expect.element(confirm()).toBeEnabled()
+    await userEvent.keyboard('{Escape}')
+    answers[QUOTE] = () => late.answer
+    await page.getByLabelText('Steps').fill('2000')
+    await button('Start training').click()
+    await expect.element(confirm()).toBeDisabled()
+    late.give(quote(1000))
+    await expect.element(dialog()).toHaveTextContent('Cloud has not provided an estimated charge yet.')
+    await expect.element(confirm()).toBeDisabled()
+    expect(started(backend)).toEqual([])
+  })
+})
+
+test('a training stays in sight while the list of jobs cannot be read, and its end is told', async () => {
+  answers['GET /api/local/train-jobs'] = [JOB]
+  answers['GET /api/local/train-jobs/j1'] = JOB
+  answers['GET /api/local/train-jobs/j1/logs'] = { content: 'step 1' }
+  await open()
+  await expect.element(button('Stop')).toBeVisible()
+  answers['GET /api/local/train-jobs'] = refusal(1, 'test', 'Out of order')
+  await expect.element(page.getByText('Could not connect to the cloud').first()).toBeVisible()
+  await expect.element(button('Stop')).toBeVisible()
+  const done = { ...JOB, status: 'succeeded', model_registered: true, model_id: 'm/1' }
+  answers['GET /api/local/train-jobs'] = [done]
+  answers['GET /api/local/train-jobs/j1'] = done
+  await expect.element(page.getByText('Model training completed')).toBeVisible()
+  await expect.element(page.getByRole('link', { name: 'Run' })).toHaveAttribute('href', '#/run?model_id=m%2F1')
+  await expect.element(button('Stop')).not.toBeInTheDocument()
+}, 20_000)
+
+describe('the models', () => {
+  const model = (id: string, more = {}) => ({ model_id: id, display_name: `Model ${id}`, ...more })
+  beforeEach(() => {
+    answers['GET /api/models'] = [model('a'), model('b')]
+  })
+
+  test('that could not be read are not called none', async () => {
+    answers['GET /api/models'] = refusal(1, 'test', 'Out of order')
+    await open('models')
+    await expect.element(page.getByText('Out of order')).toBeVisible()
+    await expect.element(page.getByText('No models yet')).not.toBeInTheDocument()
+  })
+
+  test('refuse a taken name before asking, and show where the backend refuses one', async () => {
+    answers['PATCH /api/models/a'] = refusal(6102)
+    const { changes } = await open('models')
+    await button('Rename').first().click()
+    for (const name of ['MODEL B', 'Free']) {
+      await page.getByLabelText('Model name').fill(name)
+      await userEvent.keyboard('{Enter}')
+      await expect.element(page.getByText('This name already exists. Use another name.').first()).toBeVisible()
+    }
+    expect(changes).toEqual([['PATCH /api/models/a', { name: 'Free' }]])
+  })
+
+  test('are exported one at a time, also when the operator has left', async () => {
+    const late = later()
+    answers['POST /api/models/a/export-build'] = {}
+    answers['GET /api/models/a/export-progress'] = () => late.answer
+    answers['GET /api/models/a/export'] = {}
+    const { unmount } = await open('models')
+    await button('Export').first().click()
+    await dialog().getByRole('button', { name: 'Export' }).click()
+    await button('Continue in background').click()
+    await button('Export').nth(1).click()
+    await expect.element(page.getByText(/^Model a is still exporting/)).toBeVisible()
+    await unmount()
+    await render(<ToastPortal />)
+    late.give({ status: 'ready', bytes_done: 1, bytes_total: 1 })
+    await expect.element(page.getByText('The backend did not return a model download URL.')).toBeVisible()
+  })
+
+  test('an answer about sharing that comes after the dialog was closed changes nothing in the next', async () => {
+    const late = later()
+    answers['GET /api/huggingface/session'] = { connected: true, namespace: 'me' }
+    answers['POST /api/models/a/share'] = () => late.answer
+    await open('models')
+    await button('Share').first().click()
+    await dialog().getByRole('button', { name: 'Share' }).click()
+    await userEvent.keyboard('{Escape}')
+    late.give(refusal(1, 'model.share.repo_exists')())
+    await expect.element(button('Share').nth(1)).toBeEnabled()
+    await button('Share').nth(1).click()
+    await expect.element(dialog().getByLabelText('Model repository name')).toHaveValue('model-b')
+    await expect.element(page.getByText('This repository exists.')).not.toBeInTheDocument()
+  })
+})
