@@ -86,22 +86,30 @@ test('a stop that comes before the backend has named the task stops it as soon a
   expect(events).toEqual(['calibration_start', 'calibration_fail'])
 })
 
-test('a look at the arms that began before a stop does not bring the stopped task back', async () => {
+test('a look at the arms that began before a stop does not show them at work again', async () => {
   answers['GET /api/calibration/active'] = { job: SCANNING }
   const look = later()
   answers['GET /api/calibration/c1'] = () => look.answer
-  answers['POST /api/calibration/c1/stop'] = () => {
-    answers['GET /api/calibration/active'] = {}
-    return STOPPED
-  }
+  answers['POST /api/calibration/c1/stop'] = { ...SCANNING, status: 'stopping' }
   const { requests } = await open()
   await shows('Calibrating')
   await expect.poll(() => requests, { timeout: 3000 }).toContain('GET /api/calibration/c1')
   await button('Stop').click()
-  await shows('Calibration complete')
+  await expect.element(button('Stop')).toHaveAttribute('aria-busy', 'false')
+  await shows('Stopping')
+  answers['GET /api/calibration/c1'] = STOPPED
   look.give(SCANNING)
-  await new Promise((resolve) => setTimeout(resolve, 100))
-  await expect.element(page.getByText('Calibrating')).not.toBeInTheDocument()
+  const seen = new Set<string>()
+  await expect
+    .poll(
+      () => {
+        seen.add(document.querySelector('.readout')?.textContent ?? '')
+        return [...seen]
+      },
+      { timeout: 3000, interval: 20 },
+    )
+    .toContain('Calibration complete')
+  expect([...seen]).toEqual(['Stopping', 'Calibration complete'])
 })
 
 test('the stop works while another command hangs, and again when it got lost itself', async () => {
