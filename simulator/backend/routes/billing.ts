@@ -22,7 +22,7 @@ import { isTrainingActive, trainingsOf } from '../training'
 import { signedIn } from './cloud'
 
 export const billingRoutes: Route[] = [
-  ['GET', '/api/account/credits/packages', signedIn(listPackages)],
+  ['GET', '/api/account/credits/packages', listPackages],
   ['POST', '/api/account/credits/topup', signedIn(topUp)],
   ['POST', '/api/account/payment-methods/{pmId}/default', signedIn(chooseMethod)],
   ['DELETE', '/api/account/payment-methods/{pmId}', signedIn(removeMethod)],

@@ -53,6 +53,7 @@ function ChoiceStage({
   const selected = paymentOptions.find(({ id }) => id === selectedPaymentMethod) ?? paymentOptions[0]
   return (
     <Modal
+      className="billing-checkout"
       title={t('settings.checkout.title')}
       hint={t('settings.checkout.hint')}
       onClose={onClose}
@@ -145,6 +146,7 @@ function PaymentStage({
   const awaitsPayment = status === 'awaiting_payment' || status === 'polling_paused'
   return (
     <Modal
+      className="billing-checkout"
       title={t('settings.checkout.pendingTitle')}
       hint={t('settings.checkout.pendingHint')}
       onClose={onClose}

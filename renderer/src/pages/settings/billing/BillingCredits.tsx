@@ -32,7 +32,7 @@ export function BillingCredits({ viewModel, onTopup, onRedeem }: BillingCreditsP
           <p>{t('settings.packages.hint')}</p>
         </header>
         {manage.packages.length === 0 && <p className="billing__empty">{t('settings.unavailable.packages')}</p>}
-        <ul>
+        <ul hidden={manage.packages.length === 0}>
           {manage.packages.map((offer) => (
             <li key={offer.id} data-recommended={offer.recommended} aria-disabled={offer.readOnly || undefined}>
               <h3>{offer.name}</h3>
@@ -83,7 +83,7 @@ export function BillingCredits({ viewModel, onTopup, onRedeem }: BillingCreditsP
           <span>{manage.usageMeta}</span>
         </header>
         {manage.usageDetailRows.length === 0 && <p className="billing__empty">{manage.usageEmpty}</p>}
-        <ul>
+        <ul hidden={manage.usageDetailRows.length === 0}>
           {manage.usageDetailRows.map((row) => (
             <li key={row.key}>
               <strong>{[row.service, row.gpu].join(' · ')}</strong>

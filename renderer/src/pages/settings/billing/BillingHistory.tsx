@@ -9,6 +9,7 @@ import {
   type BillingHistoryStatusFilter,
   type BillingHistoryTimeFilter,
   type BillingOrderRow,
+  billingHistoryStatusGroup,
   visibleBillingOrderRows,
 } from './billingOrderRows'
 import type { SettingsBillingViewModel } from './billingViewModel'
@@ -180,7 +181,12 @@ function BillingHistoryRow({
     </>
   )
   return (
-    <tr data-openable={Boolean(orderNo)} data-refund={row.orderType === 'refund'} onClick={openFromRow}>
+    <tr
+      data-openable={Boolean(orderNo)}
+      data-refund={row.orderType === 'refund'}
+      data-group={billingHistoryStatusGroup(row.rawStatus)}
+      onClick={openFromRow}
+    >
       <td className="billing-history__content">
         {orderNo ? (
           <button type="button" onClick={() => onOpenOrderDetail(orderNo)}>
