@@ -80,7 +80,7 @@ export function RunConfigurationSection(props: RunConfigurationSectionProps) {
         <h2>{t('run.config.title')}</h2>
         <span className="project-chip">{t(isCloud ? 'run.mode.cloud' : 'run.mode.evaluation')}</span>
       </header>
-      <RunModelList configuration={configuration} disabled={disabled} />
+      <RunModelList configuration={configuration} disabled={disabled} locked={locked} />
       {!locked && (
         <Choice
           label={t('run.mode.groupLabel')}

@@ -153,23 +153,21 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
 
   return (
     <section className="run" data-at-work={atWork}>
-      <h1 className="visually-hidden">{t('run.title')}</h1>
-      {(offersStop || readout) && (
-        <div className="run__bar">
-          {offersStop && (
-            <StopButton
-              label={t(active?.force_stop_available || active?.forceStopAvailable ? 'run.stop.force' : 'run.stop')}
-              stopping={work.stopping}
-              onStop={work.stop}
-            />
-          )}
-          {readout && (
-            <strong className="readout" data-tone={state.failure ? 'neutral' : readout.tone} role="status">
-              {readout.label}
-            </strong>
-          )}
-        </div>
-      )}
+      <div className="run__bar">
+        <h1 className={readout ? 'visually-hidden' : undefined}>{t('run.title')}</h1>
+        {offersStop && (
+          <StopButton
+            label={t(active?.force_stop_available || active?.forceStopAvailable ? 'run.stop.force' : 'run.stop')}
+            stopping={work.stopping}
+            onStop={work.stop}
+          />
+        )}
+        {readout && (
+          <strong className="readout" data-tone={state.failure ? 'neutral' : readout.tone} role="status">
+            {readout.label}
+          </strong>
+        )}
+      </div>
       {state.failure && <ErrorNotice error={state.failure} />}
       {data && (
         <div className="run__columns">
