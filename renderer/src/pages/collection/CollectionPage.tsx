@@ -1,7 +1,6 @@
 import { Circle } from 'lucide-react'
-import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { requestAppNavigation } from '../../shared/activeTaskNavigation'
-import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/analytics'
 import { api } from '../../shared/api'
 import { Button } from '../../shared/Button'
 import { DampedHoldReleaseDialog } from '../../shared/DampedHoldReleaseDialog'
@@ -17,8 +16,8 @@ import { projectRecordId } from '../../shared/projectList'
 import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
 import { StopButton } from '../../shared/StopButton'
 import { pushToast, useActionToastFeedback } from '../../shared/toast'
-import { hasResourceWarning } from '../../shared/tolerant'
 import { AdvancedSettings } from './AdvancedSettings'
+import { CollectionFooter } from './CollectionFooter'
 import { CollectionPreviewSection } from './CollectionPreviewSection'
 import { loadCollectionPageData } from './collectionPageData'
 import { collectionPreviewsEnabled, firstOptionalNumber } from './collectionRecords'
@@ -26,16 +25,12 @@ import { collectionPreviewCameras } from './previewCameras'
 import { RecordingForm } from './RecordingForm'
 import { RecordingStage } from './RecordingStage'
 import { find } from './recordingNews'
-import {
-  buildCollectionRecordingStartPolicy,
-  collectionRecordingStartGate,
-  collectionSetupReadiness,
-} from './recordingPlan'
 import { useCollectionSettings } from './useCollectionSettings'
 import { useHeldScreen } from './useHeldScreen'
 import { useRecordingDraft } from './useRecordingDraft'
 import { useRecordingKeys } from './useRecordingKeys'
-import { robotAnalyticsParams, useRecordingOutcome } from './useRecordingOutcome'
+import { useRecordingOutcome } from './useRecordingOutcome'
+import { useRecordingStart } from './useRecordingStart'
 import { useRecordingWork } from './useRecordingWork'
 import '../../styles/collection.css'
 
@@ -100,6 +95,17 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
     if (warning) pushToast(warning, 'warning', { key: 'collection:warning' })
   }, [warning])
 
+  const fps = firstOptionalNumber(setup, 'fps', 'datasetFps') ?? firstOptionalNumber(state.recordings?.[0] ?? {}, 'fps')
+  const { policy, readiness, startHint, start } = useRecordingStart({
+    work,
+    settings,
+    data,
+    draft,
+    fps,
+    busy: action.busy,
+  })
+  const samplingReady = settings.samplingStatus === 'ready'
+
   if (!known) {
     return <ScreenPlaceholder title={t('collection.title')} error={state.failure?.message ?? ''} onRetry={work.look} />
   }
@@ -112,7 +118,7 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
         />
         <CollectionFooter>
           {handingOver && (
-            <Button variant="primary" onClick={onDatasetBuilt}>
+            <Button variant="primary" onClick={() => onDatasetBuilt()}>
               {t('collection.footer.next')}
             </Button>
           )}
@@ -122,41 +128,6 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
   }
   if (!recording && !starting && !data?.plan) {
     return <ScreenPlaceholder title={t('collection.title')} error={error} onRetry={reload} />
-  }
-
-  const startHintId = 'collection-start-hint'
-  const fps = firstOptionalNumber(setup, 'fps', 'datasetFps') ?? firstOptionalNumber(state.recordings?.[0] ?? {}, 'fps')
-  const policy = buildCollectionRecordingStartPolicy(draft, data?.plan?.datasets ?? [])
-  const readiness = collectionSetupReadiness(data?.setup ?? {}, hasResourceWarning(data?.warnings, 'setup'))
-  const samplingReady = settings.samplingStatus === 'ready'
-  const startHint = collectionRecordingStartGate({
-    busy: action.busy,
-    setupReady: readiness === 'ready',
-    samplingReady,
-    policy,
-  })
-
-  async function start() {
-    const { request } = policy
-    if (startHint || !request) return
-    const result = await work.startRecording(request)
-    const params = {
-      ...robotAnalyticsParams(setup),
-      episode_duration_s: request.episode_duration_s,
-      rest_duration_s: request.rest_duration_s,
-      success: result.ok,
-    }
-    if (!result.ok) {
-      trackAnalyticsEvent('data_collect_fail', { ...params, ...analyticsErrorParams(result.error) })
-      return
-    }
-    trackAnalyticsEvent('data_collect_start', {
-      ...params,
-      recording_id: result.recordingId,
-      dataset_name: request.dataset_name,
-      planned_episode_count: request.num_episodes,
-      dataset_fps: fps ?? undefined,
-    })
   }
 
   const preview = data && (
@@ -216,7 +187,7 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
       {!recording && !starting && (
         <CollectionFooter onBack={hasNewDataset ? onDatasetBuilt : onBack}>
           {startHint && (
-            <p id={startHintId} role="status">
+            <p id="collection-start-hint" role="status">
               {t(startHint)}
             </p>
           )}
@@ -224,7 +195,7 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
             variant="primary"
             icon={<Circle aria-hidden />}
             disabled={startHint !== null}
-            aria-describedby={startHint ? startHintId : undefined}
+            aria-describedby={startHint ? 'collection-start-hint' : undefined}
             onClick={start}
           >
             {t('collection.start')}
@@ -248,19 +219,6 @@ const READINESS_TEXTS = {
   setup_missing: 'collection.readiness.setupMissing',
   setup_unavailable: 'collection.readiness.checkUnavailable',
 } as const
-
-/** Always at the lower edge, so that the next step is always in the same place. */
-function CollectionFooter({ onBack, children }: { onBack?: () => void; children: ReactNode }) {
-  const t = useT()
-  return (
-    <footer className="collection-footer">
-      <Button variant="secondary" disabled={!onBack} onClick={onBack}>
-        {t('common.back')}
-      </Button>
-      <div>{children}</div>
-    </footer>
-  )
-}
 
 function recordingWarning(recording: ProjectRecord | null): string {
   return str(firstPresent(recording ?? {}, 'warning', 'stop_warning', 'stopWarning'), '')
