@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { setLanguage, t } from '../../shared/i18n'
 import {
+  type DataMigrationProgress,
   dataLocationBytesText,
   dataLocationChangeButton,
   dataMigrationErrorMessage,
@@ -35,7 +36,7 @@ test('the bar never goes back, and is full only at the end', () => {
     { phase: 'switching' },
     { phase: 'done' },
   ]
-  let progress = null
+  let progress: DataMigrationProgress | null = null
   const percents = news.map((item) => {
     progress = parseDataMigrationProgress(item, progress)
     return dataMigrationPercent(progress)

@@ -1,0 +1,67 @@
+import { StrictMode } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLanguage } from '../../shared/i18n'
+import { dismissToast } from '../../shared/toast'
+import { connectBackend, later } from '../backend.fixture'
+import { SettingsPage } from './SettingsPage'
+import '../../shared/debugAdvanced'
+
+const ACCOUNT = { profile: { username: 'Ada', email: 'ada@lab.example' }, capabilities: { password: true } }
+
+beforeEach(() => {
+  setLanguage('en')
+  window.location.hash = '#/settings?section=profile'
+})
+afterEach(() => {
+  window.webuiDebug?.hideAdvancedSettings()
+  dismissToast()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+const open = () =>
+  render(
+    <StrictMode>
+      <SettingsPage onOpenCloudAuth={() => {}} />
+    </StrictMode>,
+  )
+const section = (name: string) => page.getByRole('navigation').getByRole('button', { name, exact: true })
+const isCurrent = (name: string) => expect.element(section(name)).toHaveAttribute('aria-current', 'page')
+
+test('the screen is there although nothing can be read, and follows its address', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  connectBackend({})
+  window.location.hash = '#/settings?x=1&section=storage'
+  await open()
+  await isCurrent('Profile')
+  window.webuiDebug?.showAdvancedSettings()
+  await section('Storage').click()
+  await isCurrent('Storage')
+  window.webuiDebug?.hideAdvancedSettings()
+  await isCurrent('Software settings')
+  expect(window.location.hash).toBe('#/settings?section=software')
+  await expect.element(section('Storage')).not.toBeInTheDocument()
+  window.location.hash = '#/settings'
+  await isCurrent('Billing')
+})
+
+test('typing goes on while the account is read again, and reaches the backend as typed', async () => {
+  const again = later()
+  let reads = 0
+  const { changes } = connectBackend({
+    'GET /api/cloud/auth/me': { authenticated: true },
+    'GET /api/account': () => (++reads > 1 ? again.answer : ACCOUNT),
+    'PATCH /api/account/profile': {},
+  })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await open()
+  await page.getByRole('button', { name: 'Edit' }).click()
+  await page.getByLabelText('Workplace').fill('Cell 4')
+  again.give({ ...ACCOUNT, profile: { ...ACCOUNT.profile, workplace: 'Old', region: 'North' } })
+  await expect.element(page.getByLabelText('Region')).toHaveValue('North')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect.element(page.getByRole('button', { name: 'Edit' })).toBeVisible()
+  expect(changes[0]).toMatchObject(['PATCH /api/account/profile', { username: 'Ada', workplace: 'Cell 4' }])
+})
