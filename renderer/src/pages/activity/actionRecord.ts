@@ -14,7 +14,7 @@ export interface RecordedAction {
 }
 
 /** A finite number, also one written as text; null for anything else. */
-export function optionalNumber(value: unknown): number | null {
+function optionalNumber(value: unknown): number | null {
   if (value === undefined || value === null || typeof value === 'object' || value === '') return null
   const number = Number(value)
   return Number.isFinite(number) ? number : null

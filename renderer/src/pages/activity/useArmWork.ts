@@ -15,7 +15,7 @@ import type { ActionRuntimeObservation } from './useActionRuntime'
 import type { useObservedActionJob } from './useObservedActionJob'
 
 /** A start that the runtime has not confirmed yet. The arm may move already. */
-export interface PendingActionIntent {
+interface PendingActionIntent {
   kind: ActionJobKind
   /** Empty for a recording. */
   actionId: string

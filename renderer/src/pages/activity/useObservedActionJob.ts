@@ -6,7 +6,7 @@ import { dismissToast, pushErrorToast } from '../../shared/toast'
 import { type ActionJob, type ActionJobKind, actionJobIsTerminal, readActionJob } from './actionJob'
 import type { ActionRuntime } from './actionRuntime'
 
-export interface ObservedActionJob {
+interface ObservedActionJob {
   kind: ActionJobKind
   job: ActionJob
 }
