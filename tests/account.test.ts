@@ -1,33 +1,6 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { chromium } from 'playwright'
 import { expect, test } from 'vitest'
-import { findBrowser } from '../scripts/find-browser.mjs'
 import { createApplication, eventually } from './application'
-
-/** Notes what the shell hands to the operator's browser, in place of opening it. */
-function catchOpenedAddresses(folder: string) {
-  const list = join(folder, 'opened')
-  mkdirSync(join(folder, 'bin'))
-  writeFileSync(list, '')
-  writeFileSync(join(folder, 'bin', 'xdg-open'), `#!/bin/sh\necho "$1" >> '${list}'\n`, { mode: 0o755 })
-  return {
-    path: `${join(folder, 'bin')}:${process.env.PATH}`,
-    opened: () => readFileSync(list, 'utf8').split('\n').slice(0, -1),
-  }
-}
-
-async function approveInBrowser(address: string) {
-  const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined, args: ['--no-sandbox'] })
-  try {
-    const page = await browser.newPage({ ignoreHTTPSErrors: true })
-    await page.goto(address)
-    await page.getByRole('button', { name: 'Approve' }).click()
-    await page.getByRole('heading', { name: 'You are signed in' }).waitFor()
-  } finally {
-    await browser.close()
-  }
-}
+import { catchOpenedAddresses, pressInBrowser } from './operator-browser'
 
 test('first start: language, sign-in, welcome benefit and sign-out, with a cloud that fails in between', async () => {
   await using application = await createApplication({ scenario: 'first-run' })
@@ -57,7 +30,7 @@ test('first start: language, sign-in, welcome benefit and sign-out, with a cloud
   expect(await page.getByLabel('Sign-in URL').inputValue()).toBe(address)
   await failNext('GET /api/cloud/auth/device/{flowId}', 'system.cloud.network_unavailable')
   await page.getByRole('dialog').getByRole('alert').waitFor()
-  await approveInBrowser(address)
+  await pressInBrowser(address, 'Approve', 'You are signed in')
   await told('Signed in to your Vantorel account')
   const account = button('Account menu operator@simulated.example')
   await account.waitFor()

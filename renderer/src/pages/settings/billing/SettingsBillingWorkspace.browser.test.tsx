@@ -1,0 +1,247 @@
+import { StrictMode } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { useAsyncAction } from '../../../shared/hooks/useAsyncAction'
+import { setLanguage, t } from '../../../shared/i18n'
+import { ToastPortal } from '../../../shared/ToastPortal'
+import { dismissToast, useActionToastFeedback } from '../../../shared/toast'
+import { connectBackend, later, nobodyThere, refusal } from '../../backend.fixture'
+import { readSettingsAccount, type SettingsData } from '../settingsData'
+import { SettingsBillingWorkspace } from './SettingsBillingWorkspace'
+
+const PACKAGE = { product_key: 'p1', product_type: 'grant', credits: 68493, amount_usd_minor: 199, label: 'Starter' }
+const TOP_UP = 'POST /api/account/credits/topup'
+const ORDERS = '/api/account/billing/orders'
+
+let answers: Parameters<typeof connectBackend>[0]
+let account: Record<string, unknown>
+const openExternalUrl = vi.fn(async () => true)
+const reloadSettings = vi.fn()
+
+beforeEach(() => {
+  setLanguage('en')
+  openExternalUrl.mockClear()
+  reloadSettings.mockClear()
+  account = {
+    billing_provider: 'billing_bff',
+    capabilities: { creditTopup: true },
+    payment_options: [
+      { id: 'braintree', available: true, currency: 'USD' },
+      { id: 'wxpay', available: true, currency: 'USD' },
+    ],
+    payment_methods: [{ payment_method_id: 'card', is_default: true }],
+  }
+  answers = {
+    'GET /api/account/billing/products': { items: [PACKAGE] },
+    'GET /api/account/billing/benefits': {},
+    'GET /api/account/billing/consumption-records': [],
+    'GET /api/account/billing/usage': [],
+    'GET /api/account/billing/grants': [],
+    [`GET ${ORDERS}`]: [],
+  }
+})
+
+afterEach(() => {
+  dismissToast()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+function Screen() {
+  const action = useAsyncAction()
+  useActionToastFeedback(action.errorNotice, action.message, { key: 'feedback' })
+  const data = { creditPackages: [PACKAGE], cloud: { authenticated: true }, warnings: [] } as unknown as SettingsData
+  return (
+    <SettingsBillingWorkspace
+      active
+      data={data}
+      account={readSettingsAccount({ status: 'ready', data: account }, data, t)}
+      language="en"
+      action={action}
+      reloadSettings={reloadSettings}
+      onOpenCloudAuth={() => {}}
+      onOrderDetailShown={() => {}}
+    />
+  )
+}
+
+async function open() {
+  const backend = connectBackend(answers, { openExternalUrl })
+  await render(
+    <StrictMode>
+      <Screen />
+      <ToastPortal />
+    </StrictMode>,
+  )
+  // It waits for the catalog, without which nothing is sold.
+  await expect.element(button('Enter code')).toBeEnabled()
+  const sent = (operation: string) => backend.changes.filter(([name]) => name === operation).map(([, body]) => body)
+  return { ...backend, sent }
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const buy = button('Buy · Starter')
+const confirm = button('Continue to secure payment')
+const agreement = page.getByRole('checkbox')
+const said = (text: string) => expect.element(page.getByText(text).first()).toBeVisible()
+const gone = (text: string) => expect.element(page.getByText(text)).not.toBeInTheDocument()
+
+const AWAITING = 'Waiting for payment…'
+const PAID = 'Payment confirmed; your order is being fulfilled…'
+const order = (order_no: string, billing_status: string, more = {}) => ({
+  ...{ order_no, billing_status, product_key: 'p1', payment_method: 'braintree' },
+  ...{ checkout_url: `https://pay.example/${order_no}`, amount_usd_minor: 199, payment_currency: 'USD', ...more },
+})
+
+test('two presses place one order, and only billing says that it is fulfilled', async () => {
+  const creation = later()
+  const fulfillment = later()
+  answers[TOP_UP] = () => creation.answer
+  answers[`POST ${ORDERS}/A/sync`] = () => fulfillment.answer
+  const { sent, trackAnalyticsEvent } = await open()
+  await buy.click()
+  await expect.element(confirm).toBeDisabled()
+  await agreement.click()
+  await confirm.dblClick()
+  creation.give(order('A', 'pending_payment'))
+  await said(AWAITING)
+  expect(sent(TOP_UP)).toEqual([
+    { product_key: 'p1', payment_method: 'braintree', idempotency_key: expect.stringMatching(/^desktop-package-/) },
+  ])
+  expect(openExternalUrl).toHaveBeenCalledExactlyOnceWith('https://pay.example/A')
+  expect(reloadSettings).not.toHaveBeenCalled()
+
+  fulfillment.give(order('A', 'fulfilled'))
+  await said('Order fulfilled; your entitlements are now active.')
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  expect(reloadSettings).toHaveBeenCalled()
+  expect(trackAnalyticsEvent.mock.calls.map(([name]) => name)).toEqual(['service_purchase', 'service_purchase_success'])
+})
+
+test('an order that is paid never asks for money again, whatever late answers say', async () => {
+  const syncs: ReturnType<typeof later>[] = []
+  const code = { payment_method: 'wxpay', wx_pay_qr: 'weixin://pay/A' }
+  answers[TOP_UP] = order('A', 'pending_payment', code)
+  answers[`POST ${ORDERS}/A/sync`] = () => {
+    syncs.push(later())
+    return syncs.at(-1)!.answer
+  }
+  await open()
+  await buy.click()
+  await page.getByRole('radio', { name: 'WeChat' }).click()
+  await agreement.click()
+  await confirm.click()
+  await expect.element(page.getByAltText('WeChat payment QR code')).toBeVisible()
+  await expect.poll(() => syncs.length).toBeGreaterThan(0)
+  const early = [...syncs]
+  await button('Check status').click()
+  await expect.poll(() => syncs.length).toBeGreaterThan(early.length)
+  syncs.at(-1)!.give(order('A', 'paid', code))
+  await said(PAID)
+  for (const sync of early) sync.give(order('A', 'pending_payment', code))
+  await expect.element(button('Check status')).toBeEnabled()
+  await new Promise((resolve) => requestAnimationFrame(resolve))
+  await said(PAID)
+  await expect.element(page.getByAltText('WeChat payment QR code')).not.toBeInTheDocument()
+})
+
+test('the end of an earlier order does not close the next purchase', async () => {
+  const sync = later()
+  answers[TOP_UP] = order('A', 'pending_payment')
+  answers[`POST ${ORDERS}/A/sync`] = () => sync.answer
+  await open()
+  await buy.click()
+  await agreement.click()
+  await confirm.click()
+  await said(AWAITING)
+  await button('Check later').click()
+  await buy.click()
+  sync.give(order('A', 'fulfilled'))
+  await said('Order fulfilled; your entitlements are now active.')
+  await said('Confirm credit top-up')
+  await expect.element(agreement).not.toBeChecked()
+})
+
+test('a payment that cannot be opened says so, and the order can still be called off', async () => {
+  answers[TOP_UP] = order('A', 'pending_payment')
+  answers[`POST ${ORDERS}/A/sync`] = order('A', 'pending_payment')
+  answers[`POST ${ORDERS}/A/cancel`] = order('A', 'closed')
+  openExternalUrl.mockResolvedValueOnce(false)
+  await open()
+  await buy.click()
+  await agreement.click()
+  await confirm.click()
+  await said('Could not open the secure payment page.')
+  await button('Cancel order').click()
+  await said('This order could not be completed. Create a new payment order.')
+  await expect.element(button('Check status')).not.toBeInTheDocument()
+})
+
+test('an order from the list that was paid meanwhile opens no payment', async () => {
+  const unpaid = { ...order('A', 'pending_payment'), display_name: 'Starter' }
+  answers[`GET ${ORDERS}`] = [unpaid]
+  answers[`POST ${ORDERS}/A/retry-checkout`] = order('A', 'paid', { checkout_url: '' })
+  answers[`POST ${ORDERS}/A/sync`] = order('A', 'paid')
+  await open()
+  await page.getByRole('tab', { name: 'Transaction history' }).click()
+  await button('Continue payment').click()
+  await said(PAID)
+  expect(openExternalUrl).not.toHaveBeenCalled()
+})
+
+test('a code is redeemed under one key until it is accepted or changed', async () => {
+  const path = 'POST /api/account/billing/benefits/redemptions'
+  answers[path] = nobodyThere
+  const { sent } = await open()
+  await button('Enter code').click()
+  await userEvent.keyboard('SECRET{Enter}')
+  await expect.poll(() => sent(path)).toHaveLength(1)
+  await expect.element(button('Confirm')).toBeEnabled()
+  answers[path] = refusal(1215)
+  await button('Confirm').click()
+  await expect.poll(() => sent(path)).toHaveLength(2)
+  await expect.element(button('Confirm')).toBeEnabled()
+  answers[path] = {}
+  await userEvent.fill(page.getByRole('textbox'), 'OTHER')
+  await button('Confirm').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  const keys = sent(path).map((body) => (body as { idempotency_key: string }).idempotency_key)
+  expect(keys[0]).toBe(keys[1])
+  expect(keys[2]).not.toBe(keys[0])
+  expect(keys.join()).not.toMatch('SECRET')
+})
+
+test('a saved card is not charged twice when the answer was lost', async () => {
+  account.billing_provider = 'local'
+  answers[TOP_UP] = nobodyThere
+  const { sent } = await open()
+  await buy.click()
+  await expect.poll(() => sent(TOP_UP)).toHaveLength(1)
+  await expect.element(buy).toBeEnabled()
+  answers[TOP_UP] = {}
+  await buy.click()
+  await said('Credit top-up completed')
+  await buy.click()
+  await expect.poll(() => sent(TOP_UP)).toHaveLength(3)
+  const [lost, again, next] = sent(TOP_UP)
+  expect(again).toEqual(lost)
+  expect(next).not.toEqual(lost)
+})
+
+test('a late answer about one order does not show up under another', async () => {
+  const first = later()
+  answers[`GET ${ORDERS}`] = ['A', 'B'].map((number) => ({ order_no: number, display_name: `Package ${number}` }))
+  answers[`GET ${ORDERS}/A`] = () => first.answer
+  answers[`GET ${ORDERS}/B`] = { display_name: 'Package B' }
+  await open()
+  await page.getByRole('tab', { name: 'Transaction history' }).click()
+  await page.getByText('Package A').click()
+  await button('Back to orders').click()
+  await page.getByText('Package B').click()
+  await said('Order details')
+  first.give({ display_name: 'Package A' })
+  await new Promise((resolve) => requestAnimationFrame(resolve))
+  await said('Package B')
+  await gone('Package A')
+})
