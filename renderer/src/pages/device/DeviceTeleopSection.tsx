@@ -1,11 +1,12 @@
 import { Play, RotateCcw } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { describeTaskErrorNotice } from '../../shared/api'
 import { Button } from '../../shared/Button'
 import { deviceGuideFamily, deviceTeleopGuideUrl } from '../../shared/device/guides'
 import { isK330DmFollower } from '../../shared/device/profiles'
 import { setupRobotType } from '../../shared/device/setup'
 import { useT } from '../../shared/i18n'
-import { Notice } from '../../shared/layout'
+import { ErrorNotice, Notice } from '../../shared/layout'
 import { ArmsPanel } from './ArmsPanel'
 import { DeviceStepFooter } from './DeviceStepFooter'
 import { GravityCompensationCard, GravityCompensationPanel } from './GravityCompensation'
@@ -26,6 +27,7 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
   const isDm = isK330DmFollower(robotType)
   const isAtWork = ['preparing', 'active', 'stopping'].includes(teleopState)
   const startsNow = teleopState === 'ready'
+  const zeroError = startsNow ? describeTaskErrorNotice(arms.tasks.sessionZero.error) : null
 
   return (
     <>
@@ -48,6 +50,7 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
               <TeleopDrawing family={family} follower="follows" moving={startsNow || teleopState === 'active'} />
             }
           >
+            {zeroError && <ErrorNotice error={zeroError} />}
             {startsNow && (
               <ul className="teleop-preparation" aria-label={t('device.teleop.preflightTitle')}>
                 <li>{t('device.teleop.preflightArea')}</li>

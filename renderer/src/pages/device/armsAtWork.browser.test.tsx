@@ -229,6 +229,14 @@ test('a task that the backend no longer knows does not look like a running one',
   await expect.element(page.getByRole('alert')).toHaveTextContent('The calibration task was not found.')
 })
 
+test('a start that needs another calibration first leads there', async () => {
+  answers['POST /api/setup/session-zero/start'] = refusal(4006)
+  await openTeleop()
+  await button('Start teleop').click()
+  await expect.element(button(/Calibration/)).toHaveAttribute('aria-current', 'step')
+  await expect.element(page.getByRole('alert')).toBeVisible()
+})
+
 test('what was learned of other arms is forgotten with them', async () => {
   const failed = { ...MOVING, status: 'failed', phase: 'failed', error: { code: 4015 } }
   answers['POST /api/setup/session-zero/start'] = { session_zero_id: 'z1', status: 'skipped' }

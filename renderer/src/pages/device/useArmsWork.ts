@@ -20,6 +20,7 @@ import { useDeviceTask, useDeviceTaskObservation } from './useDeviceTask'
 /** How long a stop may take before it counts as failed. */
 const STOP_LIMIT_MS = 10_000
 
+/** One concern: the way from the press on the start to arms that follow. */
 export const TELEOP_START_ERROR_TOAST_KEY = 'device:teleop-start'
 
 const HOLDERS = {
@@ -100,7 +101,8 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
   async function start(reason: DeviceNavigationReason, work: () => Promise<void>): Promise<AsyncActionResult> {
     setStarts((others) => [...others, reason])
     const result = await action.runResult(work)
-    void untilKnown().then(() => setStarts((others) => others.toSpliced(others.indexOf(reason), 1)))
+    await untilKnown()
+    setStarts((others) => others.toSpliced(others.indexOf(reason), 1))
     return result
   }
 

@@ -32,7 +32,7 @@ interface DeviceRuntimeOptions {
 
 export type DeviceRuntimeWorkflow = ReturnType<typeof useDeviceRuntimeWorkflow>
 
-/** What the screen does with arms that move. `DeviceRuntimeStep` and `DeviceRuntimeDialogs` show it. */
+/** What the screen does with arms that move: their calibration, and the trial whether the follower follows. */
 export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
   const { action, projectId, purpose, data, reload, step, setStep } = options
   const t = useT()
