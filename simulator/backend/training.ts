@@ -76,7 +76,8 @@ export function trainingRecord(world: World, task: Task<'training'>, now: number
     status: words[status],
     stage: status === 'completed' ? 'completed' : stage,
     ...(isCloud ? { gpu_type: data.gpuType } : { device: 'cpu', hardware_id: 'local' }),
-    progress_percent: Math.round(100 * taskProgress(task, now)),
+    // What is still to come of a finished cloud training is the way of its result to this computer.
+    progress_percent: Math.round(100 * taskProgress(data.modelId ? task : (pullOf(world, task) ?? task), now)),
     progress_message: status === 'running' ? 'Simulated training' : '',
     training_metrics: trainingMetrics(task, now),
     model_registered: data.modelId !== null,
