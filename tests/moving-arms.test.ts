@@ -56,4 +56,4 @@ test('arms are calibrated, tried, stopped above a dialog and released, with a ba
   expect((await ask('GET', '/api/setup')).readiness.teleop).toBe(true)
   await button('Finish setup').click()
   await page.getByRole('button', { name: /Bind cameras/, disabled: false }).waitFor()
-})
+}, 120_000) // It waits for what real arms take their time for.
