@@ -16,6 +16,7 @@ interface BillingCheckoutModalProps {
   paymentOptions: BillingPaymentOption[]
   selectedPaymentMethod: BillingPaymentMethod
   pendingCheckout: PendingBillingCheckout | null
+  paymentPageOpened: boolean
   /** An action of the screen runs. */
   creating: boolean
   expirySelection: BillingCheckoutExpirySelection
@@ -133,6 +134,7 @@ const TONES: { [Status in PendingBillingCheckout['status']]?: string } = {
 function PaymentStage({
   target,
   pending,
+  paymentPageOpened,
   selectedPaymentMethod,
   creating,
   onCheckStatus,
@@ -183,7 +185,7 @@ function PaymentStage({
         credits={pending.creditDelta ?? target.credits}
       />
       <div className="billing-payment" aria-live="polite">
-        {awaitsPayment && <PaymentSurface pending={pending} />}
+        {awaitsPayment && <PaymentSurface pending={pending} opened={paymentPageOpened} />}
         <p className="status-badge" data-tone={TONES[status] ?? 'warn'}>
           {t(checkoutStatusKeys[status])}
         </p>
@@ -193,15 +195,22 @@ function PaymentStage({
   )
 }
 
-function PaymentSurface({ pending: { paymentMethod, wxPayQr } }: { pending: PendingBillingCheckout }) {
+interface PaymentSurfaceProps {
+  pending: PendingBillingCheckout
+  /** The operator's browser has the page. */
+  opened: boolean
+}
+
+function PaymentSurface({ pending: { paymentMethod, wxPayQr }, opened }: PaymentSurfaceProps) {
   const t = useT()
   const byCode = paymentMethod === 'wxpay' && wxPayQr !== ''
   const Mark = byCode ? QrCode : ExternalLink
+  const pageTitle = opened ? 'settings.checkout.braintreeTitle' : 'settings.checkout.braintreeFallback'
   return (
     <>
       <h3>
         <Mark aria-hidden />
-        {t(byCode ? 'settings.checkout.wxTitle' : 'settings.checkout.braintreeTitle')}
+        {t(byCode ? 'settings.checkout.wxTitle' : pageTitle)}
       </h3>
       <p>{t(byCode ? 'settings.checkout.wxHint' : 'settings.checkout.braintreeHint')}</p>
       {byCode && <WeChatQrCode code={wxPayQr} />}

@@ -173,6 +173,7 @@ test('a payment that cannot be opened says so, and the order can still be called
   await agreement.click()
   await confirm.click()
   await said('Could not open the secure payment page.')
+  await gone('Secure payment opened in your browser')
   await button('Cancel order').click()
   await said('This order could not be completed. Create a new payment order.')
   await expect.element(button('Check status')).not.toBeInTheDocument()

@@ -45,7 +45,12 @@ export function SettingsBillingWorkspace({
   const regionCurrency = useRegionCurrency()
   const [tab, setTab] = useState<BillingTab>('manage')
   const [keys] = useState(createBillingMutationKeys)
-  const { details, loading, reload } = useBillingDetails(active && account.cloudSignedIn, tab, language)
+  const { details, loading, reload } = useBillingDetails({
+    active,
+    signedIn: account.cloudSignedIn,
+    tab,
+    language,
+  })
   const reloadDetails = () => void reload({ silent: true })
   const billing = buildSettingsBillingViewModel({
     account,

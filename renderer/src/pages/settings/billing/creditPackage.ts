@@ -11,10 +11,11 @@ export interface Price {
   /** Of `amountMinor`; empty when unknown. */
   currency: string
   /** In US dollars, from before amounts were given in hundredths. */
-  price: number
+  price: number | null
 }
 
 export interface CreditPackage extends Price {
+  price: number
   /** What an order names. */
   id: string
   /** In the ledger's unit. */
@@ -55,7 +56,7 @@ export function normalizeCreditPackage(value: unknown): CreditPackage | null {
   }
 }
 
-function readPrice(item: ProjectRecord): Price {
+function readPrice(item: ProjectRecord) {
   const amount = amountMinor(firstPresent(item, 'amount_minor', 'amountMinor'))
   const amountUsd = amountMinor(firstPresent(item, 'amount_usd_minor', 'amountUsdMinor'))
   const currency = currencyCode(item.currency)

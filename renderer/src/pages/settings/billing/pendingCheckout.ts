@@ -39,7 +39,6 @@ export const checkoutStatusKeys = {
 
 /** What is being bought. */
 export interface BillingCheckoutTarget extends Price {
-  kind: 'package' | 'subscription'
   productKey: string
   label: string
   /** In the ledger's unit; null when an order was taken up again. */
@@ -53,36 +52,24 @@ export function checkoutTargetForPackage(
   label: string,
   asksForExpiry: boolean,
 ): BillingCheckoutTarget {
-  return {
-    kind: 'package',
-    productKey: id,
-    label,
-    credits,
-    amountMinor,
-    amountUsdMinor,
-    currency,
-    price,
-    asksForExpiry,
-  }
+  return { productKey: id, label, credits, amountMinor, amountUsdMinor, currency, price, asksForExpiry }
 }
 
-export function checkoutTargetForOrder(
-  order: ProjectRecord | null,
-  { title, amountMinor, currency }: PendingBillingCheckout,
-): BillingCheckoutTarget {
-  const type = str(firstPresent(order ?? {}, 'product_type', 'productType'), '')
-  return {
-    kind: type === 'subscription' ? 'subscription' : 'package',
-    productKey: str(firstPresent(order ?? {}, 'product_key', 'productKey'), ''),
-    label: title,
-    credits: null,
-    amountMinor,
-    amountUsdMinor: null,
-    currency,
-    price: 0,
-    asksForExpiry: false,
-  }
-}
+export const checkoutTargetForOrder = ({
+  productKey,
+  title,
+  amountMinor,
+  currency,
+}: PendingBillingCheckout): BillingCheckoutTarget => ({
+  productKey,
+  label: title,
+  credits: null,
+  amountMinor,
+  amountUsdMinor: null,
+  currency,
+  price: null,
+  asksForExpiry: false,
+})
 
 type Fallback = Pick<PendingBillingCheckout, 'orderNo' | 'title'> & Partial<PendingBillingCheckout>
 

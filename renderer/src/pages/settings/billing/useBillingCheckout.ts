@@ -12,7 +12,7 @@ import {
   emptyBillingCheckoutExpirySelection,
   validateBillingCheckoutExpiry,
 } from './billingCheckoutExpiry'
-import { billingCheckoutPollIsTerminal } from './billingCheckoutPoll'
+import { type BillingCheckoutPollResult, billingCheckoutPollIsTerminal } from './billingCheckoutPoll'
 import { type BillingMutationKeys, newBillingIdempotencyKey } from './billingKeys'
 import { findBillingOrderHistoryItem } from './billingOrder'
 import {
@@ -53,9 +53,10 @@ interface Checkout {
   target: BillingCheckoutTarget | null
   /** An order goes on being followed when its dialog was closed while it was being placed. */
   pending: PendingBillingCheckout | null
+  paymentPageOpened: boolean
 }
 
-const CLOSED: Checkout = { open: false, target: null, pending: null }
+const CLOSED: Checkout = { open: false, target: null, pending: null, paymentPageOpened: false }
 
 /** Buys credits: from the choice of a package to the day on which billing says that the order is fulfilled. */
 export function useBillingCheckout({
@@ -69,7 +70,7 @@ export function useBillingCheckout({
   showHistory,
 }: Dependencies) {
   const t = useT()
-  const [{ open, target, pending }, setCheckout] = useState(CLOSED)
+  const [{ open, target, pending, paymentPageOpened }, setCheckout] = useState(CLOSED)
   const [method, setMethod] = useState<BillingPaymentMethod>('wxpay')
   const [expiry, setExpiry] = useState(emptyBillingCheckoutExpirySelection)
   const turns = useRef({ last: 0, shown: 0 })
@@ -84,9 +85,10 @@ export function useBillingCheckout({
 
   /** Shows what was asked for at this turn, unless something newer is shown: a paid order never looks unpaid again. */
   function showAnswer(turn: number, change: (shown: Checkout) => Checkout) {
-    if (turn < turns.current.shown) return
+    if (turn < turns.current.shown) return false
     turns.current.shown = turn
     setCheckout(change)
+    return true
   }
 
   function begin(next: BillingCheckoutTarget) {
@@ -101,7 +103,7 @@ export function useBillingCheckout({
     }
     setMethod(option.id)
     setExpiry(emptyBillingCheckoutExpirySelection)
-    setCheckout({ open: true, target: next, pending: null })
+    setCheckout({ ...CLOSED, open: true, target: next })
   }
 
   function beginTopup(packageId: string) {
@@ -147,7 +149,7 @@ export function useBillingCheckout({
       const answer = await api.topupCredits({
         product_key: target.productKey,
         payment_method: method,
-        idempotency_key: newBillingIdempotencyKey(`desktop-${target.kind}`),
+        idempotency_key: newBillingIdempotencyKey('desktop-package'),
         ...(expiryValidity?.valid && expiryValidity.payload),
       })
       const order = pendingCheckoutFromPayload(answer, { orderNo: '', paymentMethod: method, title: target.label })
@@ -159,16 +161,22 @@ export function useBillingCheckout({
 
   async function leadToPayment(order: PendingBillingCheckout, taken?: Partial<Checkout>) {
     requirePaymentSurface(order)
-    showAnswer(++turns.current.last, (shown) => ({ ...shown, ...taken, pending: order }))
+    showAnswer(++turns.current.last, (shown) => ({
+      ...shown,
+      ...taken,
+      pending: order,
+      paymentPageOpened: false,
+    }))
     if (order.paymentMethod !== 'braintree' || !isPayable(order)) return
     if (!(await openExternalPage(order.checkoutUrl))) throw new Error('Could not open the secure payment page.')
+    setCheckout((shown) => (shown.pending?.orderNo === order.orderNo ? { ...shown, paymentPageOpened: true } : shown))
   }
 
-  async function sync(order: PendingBillingCheckout): Promise<PendingBillingCheckout> {
+  async function sync(order: PendingBillingCheckout): Promise<BillingCheckoutPollResult> {
     const turn = ++turns.current.last
     const next = pendingCheckoutFromPayload(await api.syncBillingOrder(order.orderNo), order)
     if (!next) throw new Error('Billing did not return an order status.')
-    showAnswer(turn, (shown) => {
+    const isNews = showAnswer(turn, (shown) => {
       if (shown.pending?.orderNo !== order.orderNo) return shown
       if (next.status === 'fulfilled') return CLOSED
       // A look by hand doesn't start the automatic ones again.
@@ -179,8 +187,9 @@ export function useBillingCheckout({
       trackServicePurchaseSuccess(order.orderNo)
       pushToast(t('settings.checkout.fulfilled'))
     }
-    if (billingCheckoutPollIsTerminal(next.status)) reload()
-    return next
+    const isOver = billingCheckoutPollIsTerminal(next.status)
+    if (isOver) reload()
+    return isOver && isNews ? 'terminal' : 'pending'
   }
 
   function setStatus(from: PendingBillingCheckout['status'], status: PendingBillingCheckout['status']) {
@@ -194,8 +203,7 @@ export function useBillingCheckout({
     async () => {
       if (!pending) return 'terminal'
       setStatus('polling_paused', 'awaiting_payment')
-      const { status } = await sync(pending)
-      return billingCheckoutPollIsTerminal(status) ? 'terminal' : 'pending'
+      return sync(pending)
     },
     () => setStatus('awaiting_payment', 'polling_paused'),
   )
@@ -214,8 +222,7 @@ export function useBillingCheckout({
     await action.run(async () => {
       const order = pendingCheckoutFromPayload(await api.retryBillingCheckout(orderNo), known)
       if (!order) throw new Error('Billing checkout did not return an order number.')
-      const row = findBillingOrderHistoryItem(orders, orderNo)
-      await leadToPayment(order, { open: true, target: checkoutTargetForOrder(row, order) })
+      await leadToPayment(order, { open: true, target: checkoutTargetForOrder(order) })
     })
     // Also after a refusal: the order is then no longer what the list says.
     reloadDetails()
@@ -247,6 +254,7 @@ export function useBillingCheckout({
           : paymentOptionsForCurrency(sources.paymentOptions, regionCurrency),
         selectedPaymentMethod: method,
         pendingCheckout: pending,
+        paymentPageOpened,
         creating: action.busy,
         expirySelection: expiry,
         expiryError,

@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { api } from '../../../shared/api'
 import { useResource } from '../../../shared/hooks/useResource'
 import type { Language } from '../../../shared/i18n'
@@ -17,22 +18,37 @@ const EMPTY = {
 export type BillingDetailPart = keyof typeof EMPTY
 
 export type BillingDetailData = Readonly<typeof EMPTY> & {
-  /** The parts that were read; the rest is empty because it failed or because the tab has no use for it. */
+  /** The parts that were read; the rest is empty because it failed or was not needed yet. */
   readonly available: ReadonlySet<BillingDetailPart>
 }
 
 const NOTHING: BillingDetailData = { ...EMPTY, available: new Set() }
 
-/** What the tab shows beyond the account itself. Each part that fails is missing alone. */
-export function useBillingDetails(enabled: boolean, tab: BillingTab, language: Language) {
-  const { data, status, reload } = useResource(
-    async () => (enabled ? loadBillingDetails(tab, language) : NOTHING),
-    [enabled, tab, language],
-  )
+interface Shown {
+  /** Nothing is read while the section is out of sight. */
+  active: boolean
+  signedIn: boolean
+  tab: BillingTab
+  language: Language
+}
+
+/** What the tab shows beyond the account itself. What another tab has read stays until it is read again. */
+export function useBillingDetails({ active, signedIn, tab, language }: Shown) {
+  const known = useRef(NOTHING)
+  const { data, status, reload } = useResource(async () => {
+    if (!signedIn) known.current = NOTHING
+    else if (active) known.current = await loadBillingDetails(tab, language, known.current)
+    return known.current
+  }, [active, signedIn, tab, language])
   return { details: data ?? NOTHING, loading: status === 'idle' || status === 'loading', reload }
 }
 
-async function loadBillingDetails(tab: BillingTab, language: Language): Promise<BillingDetailData> {
+/** Each part that fails is missing alone. */
+async function loadBillingDetails(
+  tab: BillingTab,
+  language: Language,
+  known: BillingDetailData,
+): Promise<BillingDetailData> {
   const reads: [BillingDetailPart, () => Promise<unknown>][] = [
     ['orders', () => api.getBillingOrders()],
     ['consumptionRecords', () => api.getBillingConsumptionRecords()],
@@ -45,7 +61,7 @@ async function loadBillingDetails(tab: BillingTab, language: Language): Promise<
       ['grants', api.getBillingGrants],
     )
   }
-  const available = new Set<BillingDetailPart>()
+  const available = new Set(known.available)
   const parts = await Promise.all(
     reads.map(async ([part, read]) => {
       try {
@@ -53,12 +69,13 @@ async function loadBillingDetails(tab: BillingTab, language: Language): Promise<
         available.add(part)
         return [part, part === 'benefits' ? billingBenefitRows(answer) : billingRows(answer)]
       } catch (error) {
+        available.delete(part)
         console.warn(`[api:billing.${part}] optional detail request failed`, error)
         return [part, []]
       }
     }),
   )
-  return { ...EMPTY, ...Object.fromEntries(parts), available }
+  return { ...known, ...Object.fromEntries(parts), available }
 }
 
 export function billingRows(answer: unknown): ProjectRecord[] {
