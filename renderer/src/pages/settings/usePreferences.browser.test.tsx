@@ -29,7 +29,7 @@ test('a value that was just saved is not set back by a read that began before', 
   const { result, act, rerender } = await open(readNow(SAVED))
   const overtaken = readNow(SAVED)
   let saved: Promise<boolean> | undefined
-  await act(() => {
+  await act(async () => {
     saved = result.current.change('autoDownload', false)
   })
   expect(result.current.autoDownload).toBe(false)
@@ -55,4 +55,28 @@ test.each([
   await act(() => result.current.change('language', 'fr'))
   expect([result.current.language, getLanguage()]).toEqual(['en', 'en'])
   expect(trackAnalyticsEvent).not.toHaveBeenCalled()
+})
+
+test('of two quick choices the last one counts, and a failure goes back to what is saved', async () => {
+  const first = later()
+  const { answers, changes } = connectBackend({ 'PATCH /api/preferences': () => first.answer })
+  const { result, act } = await open(readNow(SAVED))
+  let choices: Promise<boolean[]> | undefined
+  await act(async () => {
+    choices = Promise.all([
+      result.current.change('runHardware', 'cloud:auto'),
+      result.current.change('autoDownload', false),
+      result.current.change('runHardware', ''),
+    ])
+  })
+  await vi.waitFor(() => expect(changes).toHaveLength(1))
+  answers['PATCH /api/preferences'] = (body: unknown) => body
+  await act(async () => {
+    first.give(refusal(1046)())
+    expect(await choices).toEqual([false, true, true])
+  })
+  expect(result.current).toMatchObject({ runHardware: '', autoDownload: false })
+  answers['PATCH /api/preferences'] = refusal(1046)
+  await act(() => result.current.change('autoDownload', true))
+  expect(result.current.autoDownload).toBe(false)
 })

@@ -39,29 +39,39 @@ export function readPreferences(answer: unknown, shownLanguage: Language): Prefe
 /** What the operator prefers. A change shows at once, and goes back when the backend does not confirm it. */
 export function usePreferences(data: SettingsData | null, action: AsyncAction) {
   const [shown, setShown] = useState(() => readPreferences({}, 'zh'))
-  const lastWrite = useRef({ running: 0, endedAt: 0 })
+  const saved = useRef(shown)
+  const writes = useRef({ last: Promise.resolve(true), running: 0, endedAt: 0 })
+  const newest = useRef<Partial<Record<keyof Preferences, unknown>>>({})
 
   useEffect(() => {
     // An answer that was under way while something was saved may still hold the earlier value.
-    const { running, endedAt } = lastWrite.current
+    const { running, endedAt } = writes.current
     if (!data || running > 0 || data.readFrom < endedAt) return
-    setShown((last) => readPreferences(data.preferences, last.language))
+    saved.current = readPreferences(data.preferences, saved.current.language)
+    setShown(saved.current)
   }, [data])
+
+  function show<Name extends keyof Preferences>(name: Name, value: Preferences[Name]) {
+    setShown((last) => ({ ...last, [name]: value }))
+    if (name === 'language') setLanguage(value as Language)
+  }
 
   /** True when the backend holds the new value. */
   async function change<Name extends keyof Preferences>(name: Name, value: Preferences[Name]): Promise<boolean> {
-    const before = shown[name]
-    const show = (next: Preferences[Name]) => {
-      setShown((last) => ({ ...last, [name]: next }))
-      if (name === 'language') setLanguage(next as Language)
-    }
-    show(value)
-    lastWrite.current.running++
-    const saved = await action.run(() => api.updatePreferences({ [KEYS[name]]: value }))
-    lastWrite.current = { running: lastWrite.current.running - 1, endedAt: performance.now() }
-    if (!saved) show(before)
-    else if (name === 'language') trackAnalyticsEvent('select_language', { lang: value })
-    return saved
+    show(name, value)
+    writes.current.running++
+    // One after the other, so that the last choice is also the last to arrive.
+    const write = writes.current.last.then(() => action.run(() => api.updatePreferences({ [KEYS[name]]: value })))
+    writes.current.last = write
+    newest.current[name] = write
+    const isSaved = await write
+    writes.current.running--
+    writes.current.endedAt = performance.now()
+    if (isSaved) saved.current = { ...saved.current, [name]: value }
+    // A newer choice decides for itself.
+    else if (newest.current[name] === write) show(name, saved.current[name])
+    if (isSaved && name === 'language') trackAnalyticsEvent('select_language', { lang: value })
+    return isSaved
   }
 
   return { ...shown, change }

@@ -24,6 +24,11 @@ export function useSettingsSection() {
     if (!advanced) leaveStorage()
   }, [advanced])
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each section begins at its top.
+  useEffect(() => {
+    window.scrollTo({ top: 0, behavior: 'instant' })
+  }, [section])
+
   useEffect(() => {
     if (section === 'software' || section === 'storage') return
     trackAnalyticsEvent('view_user_center', { section })
