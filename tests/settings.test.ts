@@ -7,16 +7,17 @@ test('a preference outlives a restart, and a cleanup frees what it said and can 
   await using application = await createApplication({ scenario: 'signed-in' })
   const place = (...path: string[]) => join(application.folder, 'd', 'Vantorel Robotics', ...path)
 
-  async function openSettings(section: string) {
+  async function openSoftwareSettings() {
     const shell = application.start()
     const page = await shell.window()
     await untilReady(page)
     await page.evaluate('window.webuiDebug.showAdvancedSettings()')
-    await page.evaluate(`location.hash = '#/settings?section=${section}'`)
+    await page.getByRole('link', { name: 'Settings', exact: true }).click()
+    await page.getByRole('button', { name: 'Software settings' }).click()
     return { shell, page }
   }
 
-  const first = await openSettings('software')
+  const first = await openSoftwareSettings()
   await first.page.getByText('Advanced software & accessory settings').click()
   const autoDownload = first.page.getByRole('switch')
   expect(await autoDownload.isChecked()).toBe(true)
@@ -27,7 +28,7 @@ test('a preference outlives a restart, and a cleanup frees what it said and can 
   first.shell.kill('SIGTERM')
   await first.shell.exited
 
-  const { page } = await openSettings('software')
+  const { page } = await openSoftwareSettings()
   await page.getByText('Advanced software & accessory settings').click()
   expect(await page.getByRole('switch').isChecked()).toBe(false)
 
