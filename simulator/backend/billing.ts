@@ -4,7 +4,7 @@ import { findProduct, textIn } from './billing-catalog'
 import { ledgerPrice } from './cloud-gpus'
 import type { World } from './world'
 
-export type PaymentMethod = 'wxpay' | 'braintree' | 'saved_card'
+type PaymentMethod = 'wxpay' | 'braintree' | 'saved_card'
 
 export interface Order {
   order_no: string
@@ -38,7 +38,7 @@ export interface Grant {
   idempotency_key: string
 }
 
-export interface Subscription {
+interface Subscription {
   subscription_id: string
   product_key: string
   status: 'active' | 'cancelled'

@@ -30,7 +30,7 @@ export function BillingExpiryFields({ selection, error, disabled, onChange }: Bi
   ] as const
   const chosen = choices.find(({ mode }) => mode === selection.mode)
   return (
-    <fieldset className="billing-choices" disabled={disabled} aria-describedby="billing-expiry-error">
+    <fieldset className="billing-choices billing-expiry" disabled={disabled} aria-describedby="billing-expiry-error">
       <legend>{t('settings.checkout.expiry.title')}</legend>
       <p>{t('settings.checkout.expiry.hint')}</p>
       {choices.map(({ mode, label, hint }) => (

@@ -10,7 +10,7 @@ import type { BillingHistoryFilter } from './billingOrderRows'
 import type { SettingsBillingViewModel } from './billingViewModel'
 import type { BillingTab } from './useBillingDetails'
 
-export const billingTabs = [
+const billingTabs = [
   { id: 'manage', label: 'settings.tab.balance' },
   { id: 'history', label: 'settings.tab.recharges' },
 ] as const

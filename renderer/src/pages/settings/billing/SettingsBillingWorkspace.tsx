@@ -15,7 +15,7 @@ import { useBillingOrderDetail } from './useBillingOrderDetail'
 import { useBillingRedemption } from './useBillingRedemption'
 import '../../../styles/billing.css'
 
-export interface SettingsBillingWorkspaceProps {
+interface SettingsBillingWorkspaceProps {
   /** Its section is chosen. The workspace stays when another one is, and keeps its state. */
   active: boolean
   data: SettingsData

@@ -1,6 +1,6 @@
 import type { TranslationKey } from '../../../shared/i18n'
 
-export type BillingCheckoutExpiryMode = '' | 'duration' | 'date_time'
+type BillingCheckoutExpiryMode = '' | 'duration' | 'date_time'
 
 export interface BillingCheckoutExpirySelection {
   mode: BillingCheckoutExpiryMode
@@ -16,7 +16,7 @@ export const checkoutExpiryErrorKeys = {
   date_time_invalid: 'settings.checkout.expiry.dateTimeInvalid',
 } satisfies Record<string, TranslationKey>
 
-export type BillingCheckoutExpiryErrorReason = keyof typeof checkoutExpiryErrorKeys
+type BillingCheckoutExpiryErrorReason = keyof typeof checkoutExpiryErrorKeys
 
 type Validity =
   | { valid: true; payload: { expires_in: string } | { expires_at: string } }

@@ -4,7 +4,7 @@ import { str } from '../../../shared/settingsRecord'
 export type BillingCheckoutUiStatus =
   'awaiting_payment' | 'reviewing' | 'paid' | 'payment_failed' | 'fulfilled' | 'failed'
 
-export const BILLING_CHECKOUT_TERMINAL_STATUSES: readonly string[] = ['fulfilled', 'failed', 'payment_failed']
+const BILLING_CHECKOUT_TERMINAL_STATUSES: readonly string[] = ['fulfilled', 'failed', 'payment_failed']
 
 export const billingCheckoutPollIsTerminal = (status: string) => BILLING_CHECKOUT_TERMINAL_STATUSES.includes(status)
 
@@ -35,7 +35,7 @@ export function projectBillingCheckoutUiStatus(answer: unknown): BillingCheckout
 
 const plainRecord = (value: unknown): ProjectRecord => (Array.isArray(value) ? {} : asRecord(value))
 
-export const BILLING_CHECKOUT_POLL = {
+const BILLING_CHECKOUT_POLL = {
   backgroundMaxAttempts: 20,
   backgroundIntervalMs: 3000,
   resumeBurstAttempts: 8,
@@ -44,7 +44,7 @@ export const BILLING_CHECKOUT_POLL = {
 
 export type BillingCheckoutPollResult = 'pending' | 'terminal'
 
-export interface BillingCheckoutPollOptions {
+interface BillingCheckoutPollOptions {
   /** One question; a failure counts as "pending". */
   poll: () => Promise<BillingCheckoutPollResult>
   onAttemptLimitReached: () => void

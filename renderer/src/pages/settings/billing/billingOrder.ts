@@ -4,7 +4,7 @@ import { str } from '../../../shared/settingsRecord'
 import { amountMinor, currencyCode } from './billingAmounts'
 import { parseProductMeta, productDescriptionSource } from './creditPackage'
 
-export const REDEMPTION_TYPES = ['redemption', 'redeem', 'benefit_redemption']
+const REDEMPTION_TYPES = ['redemption', 'redeem', 'benefit_redemption']
 const REFUND_TYPES = ['refund', 'refund_order', 'credit_refund']
 
 export const lowerText = (record: ProjectRecord, ...keys: string[]) =>

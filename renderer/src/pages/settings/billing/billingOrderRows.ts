@@ -102,7 +102,7 @@ function orderTimestamp(value: unknown): number | null {
   return Number.isFinite(time) ? time : null
 }
 
-export function orderStatusTone(status: string): BillingOrderTone {
+function orderStatusTone(status: string): BillingOrderTone {
   if (['completed', 'fulfilled'].includes(status)) return 'success'
   if (['pending', 'paid', 'fulfilling', 'review'].includes(status)) return 'pending'
   const failures = ['failed', 'payment_failed', 'fulfillment_failed', 'refunded', 'partially_refunded']
@@ -120,7 +120,7 @@ const STATUS_GROUPS = {
   failed: ['failed', 'payment_failed', 'fulfillment_failed', 'refund_failed', 'error', 'exception', 'abnormal'],
 }
 
-export type BillingHistoryStatusGroup = keyof typeof STATUS_GROUPS
+type BillingHistoryStatusGroup = keyof typeof STATUS_GROUPS
 
 export function billingHistoryStatusGroup(status: unknown): BillingHistoryStatusGroup | null {
   const word = str(status, '').toLowerCase()

@@ -4,8 +4,6 @@ import { str } from '../../../shared/settingsRecord'
 import { creditFigure, formatCredits, formatSignedCredits, nonNegativeNumber } from './billingAmounts'
 import { lowerText } from './billingOrder'
 
-export type BillingUsageDetailRow = ReturnType<typeof buildBillingUsageDetailRows>[number]
-
 const GPU_KEYS = [
   ...['gpu_name', 'gpuName', 'gpu_type', 'gpuType', 'gpu', 'hardware_name', 'hardwareName', 'hardware_id'],
   ...['hardwareId', 'model', 'gpu_model', 'gpuModel', 'model_name', 'modelName'],
@@ -106,7 +104,7 @@ export function creditsExpiryHint(balance: number | null, grants: ProjectRecord[
   })
 }
 
-export function nearestExpiringGrant(grants: ProjectRecord[], nowMs: number) {
+function nearestExpiringGrant(grants: ProjectRecord[], nowMs: number) {
   const [nearest] = grants
     .map((grant) => ({
       active: lowerText(grant, 'status') === 'active',
@@ -119,7 +117,7 @@ export function nearestExpiringGrant(grants: ProjectRecord[], nowMs: number) {
 }
 
 /** The day as it is called where the operator is. */
-export function formatExpiryDate(expiresAt: string): string {
+function formatExpiryDate(expiresAt: string): string {
   const time = new Date(expiresAt)
   if (Number.isNaN(time.getTime())) return expiresAt
   const parts = [time.getFullYear(), time.getMonth() + 1, time.getDate()]

@@ -15,7 +15,7 @@ const EMPTY = {
   grants: [] as ProjectRecord[],
 }
 
-export type BillingDetailPart = keyof typeof EMPTY
+type BillingDetailPart = keyof typeof EMPTY
 
 export type BillingDetailData = Readonly<typeof EMPTY> & {
   /** The parts that were read; the rest is empty because it failed or was not needed yet. */
@@ -78,14 +78,14 @@ async function loadBillingDetails(
   return { ...known, ...Object.fromEntries(parts), available }
 }
 
-export function billingRows(answer: unknown): ProjectRecord[] {
+function billingRows(answer: unknown): ProjectRecord[] {
   const { items, trend } = asRecord(answer)
   const rows: unknown[] = [answer, items, trend].find(Array.isArray) ?? []
   return rows.map(asRecord).filter((row) => !Array.isArray(row) && Object.keys(row).length > 0)
 }
 
 /** An empty list of one kind must not hide what another kind has. */
-export function billingBenefitRows(answer: unknown): ProjectRecord[] {
+function billingBenefitRows(answer: unknown): ProjectRecord[] {
   const { items, rules, claims, records } = asRecord(answer)
   return [items, rules, claims, records].map(billingRows).find((rows) => rows.length > 0) ?? []
 }
