@@ -3,9 +3,9 @@ import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
   completePendingActiveTaskNavigation,
-  settleTaskStop,
 } from '../../shared/activeTaskNavigation'
 import { ApiError, api } from '../../shared/api'
+import { insistOnStop, untilAtRest } from '../../shared/armStop'
 import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
 import { type AsyncAction, type AsyncActionResult, useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
@@ -27,8 +27,7 @@ interface PendingActionIntent {
 
 /** How long the runtime may stay idle after it has accepted a start. */
 const START_LIMIT_MS = 10_000
-const STOP_LIMIT_MS = 10_000
-const STOP_ATTEMPTS = 4
+const ENDING_STATES = ['stopping', 'homing', 'damped_hold']
 /** The second click would already stop the way home. */
 const DOUBLE_CLICK_MS = 600
 
@@ -66,7 +65,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     if (machineState !== 'idle') {
       setIntent(null)
       // The stop came to the backend before the start did.
-      const isStopped = ['stopping', 'homing', 'damped_hold'].includes(machineState)
+      const isStopped = ENDING_STATES.includes(machineState)
       if (stopWanted.current && !isStopped) void sendStop(api.stopActiveAction, t('activity.actions.alert.stopSent'))
     } else if (intent.settledAt !== null) {
       const { job } = jobs.observed ?? {}
@@ -104,25 +103,23 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     return result
   }
 
-  /** Asks again when no answer comes, because a stop that got lost would leave the arm moving. */
   async function sendStop(send: () => Promise<unknown>, sentText: string) {
     let answer: unknown = null
     lastStop.current = { at: performance.now(), underWay: true }
     const result = await stopping.runResult(async () => {
-      for (let attempt = 1; ; attempt++) {
-        try {
-          answer = await settleTaskStop(send)
-          return
-        } catch (error) {
-          const isUnanswered = error instanceof ApiError && error.status === null
-          if (!isUnanswered || attempt === STOP_ATTEMPTS) throw error
-        }
-      }
+      answer = await insistOnStop(send, isEnding)
     }, sentText)
     lastStop.current = { at: performance.now(), underWay: false }
     if (result.ok) runtime.awaitTruth()
     void runtime.refresh()
     return { ok: result.ok, answer }
+  }
+
+  async function isEnding(): Promise<boolean> {
+    const now = await runtime.refresh()
+    if (!now) return false
+    // Before its start has arrived, an arm at rest says nothing about the stop.
+    return ENDING_STATES.includes(now.machineState) || (now.machineState === 'idle' && !latest.current.intent)
   }
 
   function stopRequest() {
@@ -163,14 +160,11 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
       runtime.show({ machine_state: 'damped_hold', active_job: answer })
       return ACTIVE_TASK_RELEASE_REQUIRED
     }
-    const deadline = Date.now() + STOP_LIMIT_MS
-    while (Date.now() < deadline) {
+    return untilAtRest(async () => {
       const now = await runtime.refresh()
       if (now?.dampedHold) return ACTIVE_TASK_RELEASE_REQUIRED
-      if (now && !latest.current.intent && (!now.active || now.machineState === 'homing')) return true
-      await new Promise((resolve) => setTimeout(resolve, 200))
-    }
-    return false
+      return now !== null && !latest.current.intent && (!now.active || now.machineState === 'homing')
+    })
   }
 
   async function confirmRelease() {

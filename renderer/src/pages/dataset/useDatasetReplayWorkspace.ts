@@ -3,12 +3,13 @@ import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
   completePendingActiveTaskNavigation,
-  settleTaskStop,
   useActiveTaskNavigationGuard,
 } from '../../shared/activeTaskNavigation'
 import { ApiError, api, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
+import { insistOnStop, untilAtRest } from '../../shared/armStop'
 import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useQuitGuard } from '../../shared/hooks/useQuitGuard'
 import { useT } from '../../shared/i18n'
 import { asRecord } from '../../shared/project'
 import { showActionError, showActionFailure, showActionSuccess } from './dataActionFeedback'
@@ -17,7 +18,6 @@ import type { Episode } from './dataViewModel'
 import { useFollowedJob } from './useFollowedJob'
 
 const OBSERVE_MS = 200
-const STOP_LIMIT_MS = 10_000
 const REPLAY_GONE_CODE = 7003
 
 interface DatasetReplayOptions {
@@ -108,8 +108,8 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     stops.current++
     setStopping((count) => count + 1)
     try {
-      const answer = await settleTaskStop(api.stopDatasetReplay)
-      keep(answer === null ? null : asRecord(answer))
+      const answer = await insistOnStop(api.stopDatasetReplay, isEnding)
+      if (answer !== undefined) keep(answer === null ? null : asRecord(answer))
       void refreshDatasetsSilently()
       return answer === null ? 'over' : 'accepted'
     } catch (error) {
@@ -120,20 +120,22 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     }
   }
 
+  async function isEnding(): Promise<boolean> {
+    const known = latest.current.followed
+    if (!known || startUnderWay.current) return false
+    const seen = await api.getDatasetReplay(replayId(known)).then(asRecord, () => null)
+    return seen !== null && (replayStatus(seen) !== 'running' || isDampedHoldRuntime(seen))
+  }
+
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
     const outcome = await stop()
     if (outcome === 'failed') return false
     if (outcome === 'over' && !startUnderWay.current) return true
-    const deadline = Date.now() + STOP_LIMIT_MS
-    while (Date.now() < deadline) {
-      await new Promise((resolve) => setTimeout(resolve, OBSERVE_MS / 2))
-      if (latest.current.damped) return ACTIVE_TASK_RELEASE_REQUIRED
-      if (!latest.current.armTaken) return true
-    }
-    return false
+    return untilAtRest(() => (latest.current.damped ? ACTIVE_TASK_RELEASE_REQUIRED : !latest.current.armTaken))
   }
 
   useActiveTaskNavigationGuard({ active: armTaken, reason: t('navigationGuard.task.replay'), stop: stopAndWait })
+  useQuitGuard(armTaken ? 'replay' : null)
 
   async function confirmRelease() {
     setReleasing(true)

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../shared/activeTaskNavigation'
 import { describeTaskErrorNotice, isAbortError } from '../../shared/api'
+import { untilAtRest } from '../../shared/armStop'
 import { isDampedHoldMotion } from '../../shared/device/setupGuard'
 import type { AsyncAction, AsyncActionResult } from '../../shared/hooks/useAsyncAction'
 import type { Resource } from '../../shared/hooks/useResource'
@@ -16,9 +17,6 @@ import {
 import type { DevicePageData } from './devicePageData'
 import { CALIBRATION, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from './deviceTasks'
 import { useDeviceTask, useDeviceTaskObservation } from './useDeviceTask'
-
-/** How long a stop may take before it counts as failed. */
-const STOP_LIMIT_MS = 10_000
 
 /** One concern: the way from the press on the start to arms that follow. */
 export const TELEOP_START_ERROR_TOAST_KEY = 'device:teleop-start'
@@ -124,7 +122,7 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
     setStopsUnderWay((count) => count + 1)
     const accepted = await action.run(async () => {
       const answer = await send(id)
-      if (answer ? task.isOver(answer) : id !== '') action.setMessage(t(stoppedKey))
+      if (answer ? task.idOf(answer) !== '' && task.isOver(answer) : id !== '') action.setMessage(t(stoppedKey))
     })
     setStopsUnderWay((count) => count - 1)
     void refresh()
@@ -134,13 +132,7 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
   /** As `stop`, but waits until the arms are at rest, or hold themselves. */
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
     if (!(await stop())) return false
-    const deadline = Date.now() + STOP_LIMIT_MS
-    while (Date.now() < deadline) {
-      if (latest.current.held) return ACTIVE_TASK_RELEASE_REQUIRED
-      if (latest.current.atRest) return true
-      await delay(100)
-    }
-    return false
+    return untilAtRest(() => (latest.current.held ? ACTIVE_TASK_RELEASE_REQUIRED : latest.current.atRest))
   }
 
   return {

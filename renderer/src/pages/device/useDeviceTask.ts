@@ -1,6 +1,7 @@
 import { type RefObject, useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { settleTaskStop } from '../../shared/activeTaskNavigation'
 import { describeApiErrorNotice, type ErrorNoticeData } from '../../shared/api'
+import { insistOnStop } from '../../shared/armStop'
+import { normalizedDeviceState } from '../../shared/device/workflowRecords'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import type { ProjectRecord } from '../../shared/project'
 import { pushErrorToast } from '../../shared/toast'
@@ -14,6 +15,8 @@ interface DeviceTaskOptions {
   /** Told once of each task that was started here, when it has ended. */
   onEnd: (record: ProjectRecord) => void
 }
+
+const ENDING = ['stopping', 'damped_hold']
 
 export type DeviceTaskControl = ReturnType<typeof useDeviceTask>
 
@@ -36,11 +39,26 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
 
   /** Null when the backend has no such task, or no longer. */
   async function stop(id: string): Promise<ProjectRecord | null> {
-    const reply = await settleTaskStop(async () => (id ? task.stop(id) : task.stopActive?.()))
+    const reply = await insistOnStop(
+      async () => (id ? task.stop(id) : task.stopActive?.()),
+      () => isEnding(id),
+    )
     const stopped = reply === null ? null : taskRecord(task, reply)
     // An answer that names no task says nothing about this one; the next look at it will.
     if (stopped === null || task.idOf(stopped)) keep(stopped)
     return stopped
+  }
+
+  async function isEnding(id: string): Promise<boolean> {
+    if (!id) return false
+    const seen = await task.read(id).then(
+      (reply) => taskRecord(task, reply),
+      () => null,
+    )
+    if (!seen || task.idOf(seen) !== id) return false
+    return (
+      task.isOver(seen) || [seen.status, seen.phase].map(normalizedDeviceState).some((state) => ENDING.includes(state))
+    )
   }
 
   /** What the operator stopped before the backend had named it is stopped as soon as it has a name. */

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useActiveTaskNavigationGuard } from '../../shared/activeTaskNavigation'
+import { useQuitGuard } from '../../shared/hooks/useQuitGuard'
 import { useT } from '../../shared/i18n'
 import type { DeviceNavigationReason } from './currentDeviceTasks'
 import type { SetupStep } from './deviceSteps'
@@ -30,16 +31,7 @@ export function useHeldScreen(
     stop: stopAndWait,
   })
 
-  useEffect(() => {
-    void window.webui?.setQuitGuard?.({ active: holder !== null, reason: holder })
-    if (!holder) return
-    const veto = (event: BeforeUnloadEvent) => event.preventDefault()
-    window.addEventListener('beforeunload', veto)
-    return () => {
-      window.removeEventListener('beforeunload', veto)
-      void window.webui?.setQuitGuard?.({ active: false, reason: null })
-    }
-  }, [holder])
+  useQuitGuard(holder)
 
   return heldStep
 }

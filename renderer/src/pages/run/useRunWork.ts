@@ -1,11 +1,8 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
-import {
-  ACTIVE_TASK_RELEASE_REQUIRED,
-  type ActiveTaskStopResult,
-  settleTaskStop,
-} from '../../shared/activeTaskNavigation'
+import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../shared/activeTaskNavigation'
 import { ApiError, api, describeTaskError, type JsonObject } from '../../shared/api'
+import { insistOnStop, untilAtRest } from '../../shared/armStop'
 import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
 import { type AsyncAction, useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
@@ -23,9 +20,6 @@ const LOOK_MS = 2500
 const URGENT_LOOK_MS = 500
 /** How long a start without an answer may still take effect. */
 const LOST_START_MS = 10_000
-const STOP_ATTEMPTS = 4
-/** A large arm may need some seconds to go home. */
-const STOP_LIMIT_MS = 20_000
 
 interface StopUnderWay {
   id: string
@@ -112,20 +106,15 @@ export function useRunWork({ action, marks }: RunWorkOptions) {
     return { result, startedId, cancelled: result.ok && !startedId && stopWanted.current }
   }
 
-  /** Asks again when no answer comes, unless the run is already ending: a repeated stop may be a harder one. */
   async function sendStop(id: string) {
-    for (let attempt = 1; ; attempt++) {
-      try {
-        const answer = await settleTaskStop(() => news.command(() => api.stopRun(id)))
-        if (answer === null) news.forget(id)
-        return
-      } catch (error) {
+    const answer = await insistOnStop(
+      () => news.command(() => api.stopRun(id)),
+      async () => {
         await news.look()
-        if (isEnding(id)) return
-        const isUnanswered = error instanceof ApiError && error.status === null
-        if (!isUnanswered || attempt === STOP_ATTEMPTS) throw error
-      }
-    }
+        return isEnding(id)
+      },
+    )
+    if (answer === null) news.forget(id)
   }
 
   function isEnding(id: string) {
@@ -135,20 +124,17 @@ export function useRunWork({ action, marks }: RunWorkOptions) {
   }
 
   /** Waits until the arm is at rest, or holds itself. */
-  async function untilStopped(id: string): Promise<ActiveTaskStopResult> {
-    const deadline = performance.now() + STOP_LIMIT_MS
-    while (performance.now() < deadline) {
-      const { runs, channel, failure } = news.state()
+  function untilStopped(id: string): Promise<ActiveTaskStopResult> {
+    return untilAtRest(async () => {
+      if (news.state().channel !== 'live') await news.look()
+      const { runs, failure } = news.state()
       const run = findRun(runs ?? [], id)
-      if (!failure && !isActiveRun(run)) {
-        marks.remember(id)
-        return true
-      }
-      if (!failure && isDampedHoldRuntime(run)) return ACTIVE_TASK_RELEASE_REQUIRED
-      await delay(200)
-      if (channel !== 'live') await news.look()
-    }
-    return false
+      if (failure) return false
+      if (isDampedHoldRuntime(run)) return ACTIVE_TASK_RELEASE_REQUIRED
+      if (isActiveRun(run)) return false
+      marks.remember(id)
+      return true
+    })
   }
 
   /**

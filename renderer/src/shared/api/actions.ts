@@ -1,13 +1,8 @@
 import { isRecord, type JsonObject, stringValue } from './apiError'
-import { get, patch, path, post, remove, unconfirmedError } from './requests'
+import { AT_ONCE, get, PATIENTLY, patch, path, post, remove, unconfirmedError } from './requests'
 import { downloadUrl, requestBinaryJson } from './transfers'
 
 const MACHINE_STATES = ['idle', 'preparing', 'recording', 'homing', 'busy', 'playing_back', 'stopping', 'damped_hold']
-
-/** What is older says nothing of an arm that moves. Stops are asked again instead of waited for. */
-const AT_ONCE = { limitMs: 3000 }
-/** Connecting to an arm, or letting it go, takes its time. */
-const PATIENTLY = { limitMs: 60_000 }
 
 export const getActions = () => get('/api/actions')
 

@@ -1,5 +1,5 @@
 import type { JsonObject } from './apiError'
-import { get, patch, path, post, put, remove } from './requests'
+import { AT_ONCE, get, PATIENTLY, patch, path, post, put, remove } from './requests'
 
 export const getDatasets = () => get('/api/datasets')
 export const getDataset = (datasetId: string) => get(path`/api/datasets/${datasetId}`)
@@ -34,20 +34,16 @@ export const getLatestDatasetIntegrityCheck = (datasetId: string) =>
   get(path`/api/datasets/${datasetId}/integrity-check`)
 
 export const replayDatasetEpisode = (datasetId: string, episodeIndex: number) =>
-  post(path`/api/datasets/${datasetId}/replay/${episodeIndex}`)
-export const getActiveDatasetReplay = () => get('/api/datasets/replay/active')
-export const getDatasetReplay = (replayId: string) => get(path`/api/datasets/replay/${replayId}`)
+  post(path`/api/datasets/${datasetId}/replay/${episodeIndex}`, {}, PATIENTLY)
+export const getActiveDatasetReplay = () => get('/api/datasets/replay/active', AT_ONCE)
+export const getDatasetReplay = (replayId: string) => get(path`/api/datasets/replay/${replayId}`, AT_ONCE)
 /** Stops whatever replay runs. */
-export const stopDatasetReplay = () => post('/api/datasets/replay/stop-active')
+export const stopDatasetReplay = () => post('/api/datasets/replay/stop-active', {}, AT_ONCE)
 export const confirmDatasetReplayRelease = (replayId: string) =>
-  post(path`/api/datasets/replay/${replayId}/confirm-release`)
+  post(path`/api/datasets/replay/${replayId}/confirm-release`, {}, PATIENTLY)
 
-/** What is older says nothing of arms that move, and a control is sent again instead of waited for. */
-const AT_ONCE = { limitMs: 5000 }
 /** The answer to a stop may come only when the episodes are saved. Another stop can be sent meanwhile. */
 const SAVING = { limitMs: 10_000 }
-/** Connecting to the arms, or letting them go, takes its time. */
-const PATIENTLY = { limitMs: 60_000 }
 
 export const getRecordings = () => get('/api/recordings', AT_ONCE)
 export const startRecording = (recording: JsonObject) => post('/api/recordings/start', recording, PATIENTLY)

@@ -1,4 +1,4 @@
-import { get } from './requests'
+import { AT_ONCE, get } from './requests'
 
 export interface RemoteTeleopSessionEvent {
   at: string
@@ -25,9 +25,6 @@ export interface RemoteTeleopSession {
 export interface RemoteTeleopSessionList {
   sessions: RemoteTeleopSession[]
 }
-
-/** Asked again soon; an answer that is older says nothing of an arm that somebody moves. */
-const AT_ONCE = { limitMs: 3000 }
 
 export const getRemoteTeleopSessions = () => get<RemoteTeleopSessionList>('/api/remote-teleop/sessions')
 export const getArmControlStatus = () => get('/api/control/arm/status', AT_ONCE)

@@ -23,6 +23,11 @@ export function queryString(values: Record<string, unknown>): string {
 
 type TimeLimit = Pick<RequestOptions, 'limitMs'>
 
+/** What is older says nothing of arms that move. Stops are asked again instead of waited for. */
+export const AT_ONCE: TimeLimit = { limitMs: 3000 }
+/** Connecting to the arms, or letting them go, takes its time. */
+export const PATIENTLY: TimeLimit = { limitMs: 60_000 }
+
 export const get = <Result = unknown>(path: string, limit?: TimeLimit) => requestJson<Result>(path, limit)
 export const post = <Result = unknown>(path: string, body: unknown = {}, limit?: TimeLimit) =>
   requestJson<Result>(path, { method: 'POST', body, ...limit })

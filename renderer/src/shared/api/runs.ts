@@ -1,11 +1,6 @@
 import type { JsonObject } from './apiError'
-import { get, patch, path, post } from './requests'
+import { AT_ONCE, get, PATIENTLY, patch, path, post } from './requests'
 import { downloadUrl } from './transfers'
-
-/** What is older says nothing of an arm that moves. Stops are asked again instead of waited for. */
-const AT_ONCE = { limitMs: 3000 }
-/** Letting go of an arm takes its time. */
-const PATIENTLY = { limitMs: 60_000 }
 
 export const getRuns = () => get('/api/runs', AT_ONCE)
 export const getLocalDeviceOptions = () => get('/api/runs/local-device-options')

@@ -1,0 +1,40 @@
+import { type ActiveTaskStopResult, settleTaskStop } from './activeTaskNavigation'
+import { ApiError } from './api'
+
+const STOP_ATTEMPTS = 4
+/** A large arm may need some seconds to go home. */
+const REST_LIMIT_MS = 20_000
+const LOOK_INTERVAL_MS = 200
+
+/**
+ * Sends a stop, and sends it again when no answer comes, because one that got lost leaves the arm moving. Not when the
+ * work is ending already: a repeated stop may be a harder one, or end the way home.
+ *
+ * Null when there was nothing left to stop; undefined when only the stop's effect was seen, not its answer.
+ */
+export async function insistOnStop<Answer>(
+  send: () => Promise<Answer>,
+  isEnding: () => Promise<boolean>,
+): Promise<Answer | null | undefined> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await settleTaskStop(send)
+    } catch (error) {
+      if (await isEnding()) return undefined
+      const isUnanswered = error instanceof ApiError && error.status === null
+      if (!isUnanswered || attempt === STOP_ATTEMPTS) throw error
+    }
+  }
+}
+
+/** Waits for what a stop comes to. `look` gives false as long as the arm may still move. */
+export async function untilAtRest(
+  look: () => ActiveTaskStopResult | Promise<ActiveTaskStopResult>,
+): Promise<ActiveTaskStopResult> {
+  const deadline = performance.now() + REST_LIMIT_MS
+  for (;;) {
+    const result = await look()
+    if (result !== false || performance.now() > deadline) return result
+    await new Promise((resolve) => setTimeout(resolve, LOOK_INTERVAL_MS))
+  }
+}
