@@ -7,6 +7,7 @@ import { GuidedFlowModal } from './guidedFlow'
 import { InlineEditableValue } from './InlineEditableValue'
 import { setLanguage } from './i18n'
 import { Modal } from './Modal'
+import { StopButton } from './StopButton'
 
 setLanguage('en')
 
@@ -98,6 +99,23 @@ test('Tab stays in the last dialog, whatever stands at its edges', async () => {
     visited.push(focused())
   }
   expect(visited).toEqual(['continue', 'details', 'one', 'details', 'continue', 'two', 'details'])
+})
+
+test('Tab also reaches what stops an arm below the dialog, in both directions', async () => {
+  await render(
+    <StrictMode>
+      <StopButton label="stop" stopping={false} onStop={() => {}} />
+      <Modal title="one" onClose={() => {}} footer={<button type="button">inside</button>} />
+      <button type="button">behind</button>
+    </StrictMode>,
+  )
+  await vi.waitFor(() => expect(focused()).toBe('Close'))
+  const visited: (string | null | undefined)[] = []
+  for (const key of [...Array(3).fill('{Tab}'), ...Array(3).fill('{Shift>}{Tab}{/Shift}')]) {
+    await userEvent.keyboard(key)
+    visited.push(focused())
+  }
+  expect(visited).toEqual(['inside', 'stop', 'Close', 'stop', 'inside', 'Close'])
 })
 
 function Deletion() {

@@ -14,6 +14,7 @@ const TAB_STOPS = [
   ...['button:enabled', 'input:enabled', 'select:enabled', 'textarea:enabled', 'a[href]', 'summary', 'video[controls]'],
   '[tabindex]:not([tabindex="-1"])',
 ].join()
+const RAISED_STOP = '.stop-button--in-reach:not(.dialog *)'
 
 /**
  * Makes an element a dialog for the keyboard as long as it is shown: it takes the focus, keeps it, and gives it back.
@@ -77,19 +78,20 @@ function placeFocus(container: HTMLElement): void {
 function keepTabInside(event: KeyboardEvent): void {
   const container = topDialog()?.container
   if (event.key !== 'Tab' || !container) return
-  const stops = tabStops(container)
+  const inside = tabStops(container)
   const focused = document.activeElement
-  const leaving =
-    focused === container ||
-    !container.contains(focused) ||
-    isSameStop(focused, event.shiftKey ? stops[0] : stops.at(-1))
-  if (stops.length > 0 && !leaving) return
+  const isAtEdge = isSameStop(focused, event.shiftKey ? inside[0] : inside.at(-1))
+  if (container.contains(focused) && focused !== container && inside.length > 0 && !isAtEdge) return
   event.preventDefault()
-  ;((event.shiftKey ? stops.at(-1) : stops[0]) ?? container).focus()
+  // What stops an arm lies above the dialog, and so belongs to its round.
+  const round = [...inside, ...tabStops(document.body, RAISED_STOP)]
+  if (event.shiftKey) round.reverse()
+  const position = round.findLastIndex((stop) => isSameStop(focused, stop))
+  ;(round[position + 1] ?? round[0] ?? container).focus()
 }
 
-function tabStops(container: HTMLElement): HTMLElement[] {
-  return [...container.querySelectorAll<HTMLElement>(TAB_STOPS)].filter(
+function tabStops(container: HTMLElement, kind = TAB_STOPS): HTMLElement[] {
+  return [...container.querySelectorAll<HTMLElement>(kind)].filter(
     (element) =>
       element.checkVisibility({ visibilityProperty: true }) && !element.closest('[aria-hidden="true"], [inert]'),
   )
