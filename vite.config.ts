@@ -1,5 +1,5 @@
 import react from '@vitejs/plugin-react'
-import { defineConfig, type Plugin } from 'vite'
+import { defineConfig, type Plugin, runnerImport } from 'vite'
 
 /** Module scripts do not load from file: pages, so the entry becomes one classic, deferred script. */
 function classicScript(): Plugin {
@@ -12,10 +12,31 @@ function classicScript(): Plugin {
   }
 }
 
+/** Every language has the keys of the English one, so the script carries them once and the other languages as plain lists. */
+function sharedTextKeys(): Plugin {
+  return {
+    name: 'shared-text-keys',
+    apply: 'build',
+    async load(id) {
+      const [, locales, language] = /^(.*\/locales)\/(zh|ja|fr)\/index\.ts$/.exec(id) ?? []
+      if (!locales || !language) return null
+      const texts = async (code: string) => {
+        const { module } = await runnerImport<Record<string, Record<string, string>>>(`${locales}/${code}/index.ts`)
+        return module[`${code.toUpperCase()}_WRITTEN`]!
+      }
+      const [english, own] = await Promise.all([texts('en'), texts(language)])
+      const list = Object.keys(english).map((key) => own[key])
+      return `import { EN_WRITTEN } from '../en'
+        const texts = ${JSON.stringify(list)}
+        export const ${language.toUpperCase()}_WRITTEN = Object.fromEntries(Object.keys(EN_WRITTEN).map((key, index) => [key, texts[index]]))`
+    },
+  }
+}
+
 export default defineConfig({
   root: 'renderer',
   base: './',
-  plugins: [react(), classicScript()],
+  plugins: [react(), sharedTextKeys(), classicScript()],
   build: {
     outDir: '../dist/renderer',
     emptyOutDir: true,
