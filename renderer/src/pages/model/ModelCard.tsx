@@ -35,6 +35,7 @@ export function ModelCard({ model, datasets, busy, ...handlers }: ModelCardProps
   const t = useT()
   const unknown = t('common.unknown')
   const id = modelRecordId(model)
+  const task = modelTaskText(model, '')
   const source = t('model.card.source', {
     dataset: modelDatasetLabel(model, datasets),
     time: modelDateTimeText(firstPresent(model, 'created_at', 'createdAt')),
@@ -55,7 +56,8 @@ export function ModelCard({ model, datasets, busy, ...handlers }: ModelCardProps
         aria-label={`${t('model.manage.detail')}: ${modelDisplayName(model)}`}
         onClick={() => handlers.onInspect(model)}
       >
-        <strong>{modelTaskText(model, t('model.manage.taskUnavailable'))}</strong>
+        {/* Also a model without a task has the line, so that all cards are alike. */}
+        <strong title={task}>{task || '\u00a0'}</strong>
         <span className="model-chips">
           <span className="project-chip">{SOURCES[modelSourceKind(model)]}</span>
           <span className="project-chip">
@@ -63,7 +65,7 @@ export function ModelCard({ model, datasets, busy, ...handlers }: ModelCardProps
           </span>
           <span className="project-chip">{t('model.card.steps', { steps: modelTrainSteps(model) ?? unknown })}</span>
         </span>
-        <small>{source}</small>
+        <small title={source}>{source}</small>
       </button>
       {id && (
         <div className="model-card__actions">

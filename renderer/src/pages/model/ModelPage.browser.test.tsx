@@ -141,6 +141,17 @@ describe('a cloud training', () => {
   })
 })
 
+test('jobs that are still being read are not called none', async () => {
+  const late = later()
+  answers['GET /api/local/train-jobs'] = () => late.answer
+  await open()
+  await expect.element(page.getByText('Training config')).toBeVisible()
+  await expect.element(page.getByText('Ready to train')).not.toBeInTheDocument()
+  await expect.element(page.getByText('Start a training job to see it here.')).not.toBeInTheDocument()
+  late.give([])
+  await expect.element(page.getByText('Ready to train')).toBeVisible()
+})
+
 test('a training stays in sight while the list of jobs cannot be read, and its end is told', async () => {
   answers['GET /api/local/train-jobs'] = [JOB]
   answers['GET /api/local/train-jobs/j1'] = JOB

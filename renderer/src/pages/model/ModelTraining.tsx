@@ -28,8 +28,9 @@ import { type TrainingPageData, useTrainingForm } from './useTrainingForm'
 export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   const t = useT()
   const { data, error, reload } = useResource(loadTrainingPage, [])
+  const lists = useTrainingJobLists()
   if (!data) return <ScreenPlaceholder title={t('model.title')} error={error} onRetry={reload} />
-  return <TrainingWorkbench data={data} onOpenCloudAuth={onOpenCloudAuth} />
+  return <TrainingWorkbench data={data} lists={lists} onOpenCloudAuth={onOpenCloudAuth} />
 }
 
 /** A list that is missing only takes away what needs it. */
@@ -52,11 +53,16 @@ async function loadTrainingPage(): Promise<TrainingPageData> {
   }
 }
 
-function TrainingWorkbench({ data, onOpenCloudAuth }: { data: TrainingPageData; onOpenCloudAuth: () => void }) {
+interface TrainingWorkbenchProps {
+  data: TrainingPageData
+  lists: ReturnType<typeof useTrainingJobLists>
+  onOpenCloudAuth: () => void
+}
+
+function TrainingWorkbench({ data, lists, onOpenCloudAuth }: TrainingWorkbenchProps) {
   const t = useT()
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'model-training-action-feedback' })
-  const lists = useTrainingJobLists()
   const jobs = useModelTrainingJobWorkspace({ action, ...lists })
   const form = useTrainingForm({
     data,
@@ -83,6 +89,7 @@ function TrainingWorkbench({ data, onOpenCloudAuth }: { data: TrainingPageData; 
       <div className="training__jobs">
         <TrainingCurrentJobSection
           viewModel={target && job && buildTrainingCurrentJobViewModel(job, target.mode, metrics, t)}
+          loading={lists.loading}
           idleTrainSteps={form.trainSteps}
           busy={action.busy}
           canRefresh={jobs.canRefresh}
@@ -93,6 +100,7 @@ function TrainingWorkbench({ data, onOpenCloudAuth }: { data: TrainingPageData; 
         />
         <TrainingHistorySection
           rows={trainingHistoryRows(entries, jobs.selected, data.datasets, t)}
+          loading={lists.loading}
           incomplete={lists.incomplete}
           onSelect={jobs.select}
           onDelete={jobs.askToDelete}

@@ -13,7 +13,7 @@ import type { TrainingForm } from './useTrainingForm'
 /** The last word before money is spent. */
 export function ModelTrainingStartConfirmModal({ form }: { form: TrainingForm }) {
   const t = useT()
-  const { hardware, price, trainSteps } = form
+  const { hardware, price } = form
   const budget = trainingBudgetNotice(price, t)
   return (
     <ConfirmDialog
@@ -28,7 +28,6 @@ export function ModelTrainingStartConfirmModal({ form }: { form: TrainingForm })
         rows={[
           [t('model.startConfirm.dataset'), datasetDisplayName(form.dataset)],
           [t('model.startConfirm.policy'), trainingPolicyLabel(form.policy, form.cloudModel, t)],
-          [t('model.trainSteps'), trainSteps],
           [t('model.startConfirm.hardware'), hardware && computeHardwareDisplayName(hardware, form.hardwareId)],
           [t('model.startConfirm.rate'), hardware && trainingHardwarePriceText(hardware, t)],
           [t('model.startConfirm.balance'), <BalanceText key="balance" price={price} />],

@@ -13,6 +13,8 @@ import type { TrainingCurrentJobViewModel } from './trainingCurrentJobViewModel'
 interface TrainingCurrentJobSectionProps {
   /** Null while nothing is trained and no former job is looked at. */
   viewModel: TrainingCurrentJobViewModel | null
+  /** Whether anything is at work is not known yet. */
+  loading: boolean
   idleTrainSteps: number | null
   busy: boolean
   canRefresh: boolean
@@ -23,9 +25,17 @@ interface TrainingCurrentJobSectionProps {
 }
 
 export function TrainingCurrentJobSection(props: TrainingCurrentJobSectionProps) {
-  const { viewModel, idleTrainSteps } = props
+  const { viewModel, loading, idleTrainSteps } = props
   const t = useT()
   if (viewModel) return <TrainingJobCard {...props} job={viewModel} />
+  if (loading) {
+    return (
+      <PanelCard className="training-job">
+        <CardHeader title={t('model.current')} />
+        <p role="status">{t('common.loading')}</p>
+      </PanelCard>
+    )
+  }
   return (
     <PanelCard className="training-job">
       <CardHeader title={t('model.current')} />

@@ -101,7 +101,7 @@ export function TrainingFormSection({ form, busy, onOpenCloudAuth, onPrepareGr00
               <select
                 id={id}
                 value={form.policy}
-                disabled={locked || (form.mode === 'cloud' && form.cloudOutOfReach)}
+                disabled={locked || form.policiesUnavailable}
                 onChange={(event) => form.changePolicy(event.currentTarget.value)}
               >
                 {form.policyOptions.map((policy) => {

@@ -10,19 +10,20 @@ import type { TrainingJobTarget } from './trainingJob'
 
 interface TrainingHistorySectionProps {
   rows: readonly TrainingHistoryRowViewModel[]
+  loading: boolean
   /** Some jobs could not be read, so the list may not be whole. */
   incomplete: boolean
   onSelect: (target: TrainingJobTarget) => void
   onDelete: (target: TrainingJobTarget) => void
 }
 
-export function TrainingHistorySection({ rows, incomplete, onSelect, onDelete }: TrainingHistorySectionProps) {
+export function TrainingHistorySection({ rows, loading, incomplete, onSelect, onDelete }: TrainingHistorySectionProps) {
   const t = useT()
   return (
     <PanelCard as="article" className="training-history">
       <CardHeader title={t('model.history')} />
       {incomplete && <Notice tone="warning">{t('common.apiUnavailable')}</Notice>}
-      {rows.length === 0 && !incomplete && <p>{t('model.empty.jobsBody')}</p>}
+      {rows.length === 0 && !incomplete && <p>{t(loading ? 'common.loading' : 'model.empty.jobsBody')}</p>}
       <ul>
         {rows.map((row) => (
           <li key={row.key} data-selected={row.selected}>

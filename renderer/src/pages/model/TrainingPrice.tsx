@@ -1,6 +1,7 @@
+import { creditsText } from '../../shared/credits'
 import { useT } from '../../shared/i18n'
-import { isLocalComputeHardware, trainingCreditsDisplayCount } from './trainingHardware'
-import { trainingBudgetNotice } from './trainingQuote'
+import { isLocalComputeHardware } from './trainingHardware'
+import { trainingChargeText } from './trainingQuote'
 import type { TrainingForm } from './useTrainingForm'
 
 /** What the selected hardware costs, and what there is to pay it with. */
@@ -9,10 +10,11 @@ export function TrainingPrice({ form: { hardware, price, locked } }: { form: Tra
   // Nothing selected costs nothing, but it isn't free either.
   if (!hardware) return null
   if (isLocalComputeHardware(hardware)) return t('model.hardware.localFree')
+  const isRead = !price.loading && !price.walletLoading
   return (
     <span className="training-price">
       {/* The price of a training at work was agreed to before it began. */}
-      {!locked && <strong>{trainingBudgetNotice(price, t).message}</strong>}
+      {isRead && !locked && <strong>{trainingChargeText(price, t)}</strong>}
       <span>
         <BalanceText price={price} />
       </span>
@@ -24,6 +26,6 @@ export function TrainingPrice({ form: { hardware, price, locked } }: { form: Tra
 export function BalanceText({ price }: Pick<TrainingForm, 'price'>) {
   const t = useT()
   if (price.loading || price.walletLoading) return t('common.loading')
-  const count = trainingCreditsDisplayCount(price.balance)
-  return count === null ? t('model.hardware.balanceUnavailable') : t('model.hardware.balanceValue', { count })
+  if (price.balance === null) return t('model.hardware.balanceUnavailable')
+  return t('model.hardware.balanceValue', { count: creditsText(price.balance) })
 }

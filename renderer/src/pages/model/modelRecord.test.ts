@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { positiveIntegerDraft } from '../../shared/numberDraft'
 import {
   isDuplicateModelName,
   modelArchiveFileSize,
@@ -11,7 +12,6 @@ import {
 import { hfRepoUrl, huggingFaceRepoName } from './shareJob'
 import { formatTrainingStep, nearestTrainingLossPointIndex, trainingLossChartLayout } from './trainingLossChartLayout'
 import { composeTrainingPolicy, filterCloudModelsForRobotType } from './trainingPolicy'
-import { positiveIntegerDraft } from './trainingStartObstacle'
 
 const ROW = { id: 1 }
 test.each([

@@ -82,7 +82,7 @@ function timingText(job: ProjectRecord, metrics: ProjectRecord, t: Translator): 
   const eta = str(firstPresent(metrics, 'eta_display', 'etaDisplay'), '')
   if (eta) return t('model.current.eta', { eta })
   const left = trainingStepsRemaining(job)
-  if (left !== null) return left > 0 ? t('model.stepsLeft', { count: left }) : ''
+  if (left !== null) return t('model.stepsLeft', { count: left })
   const total = jobTotalSteps(job)
   return total === null ? t('model.current.stepsUnknown') : t('model.current.awaitingSteps', { count: total })
 }

@@ -1,20 +1,12 @@
+import { hourlyPriceText, signedNumber } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
 import { firstPresent, type ProjectRecord, str } from '../../shared/project'
-import { billingCreditsToDesktop } from '../../shared/regionCurrency'
 import { type TrainingMode, toNumber } from './trainingJob'
 import { localTrainingPolicyOptions } from './trainingPolicy'
 
 type MaybeHardware = ProjectRecord | null | undefined
 
 const CLOUD_AUTO_ID = 'cloud:auto'
-
-const isAbsent = (value: unknown) => value === undefined || value === null || value === ''
-
-/** Null for what is no number; below zero for arrears. */
-export function signedNumber(value: unknown): number | null {
-  const number = isAbsent(value) ? Number.NaN : toNumber(value)
-  return Number.isFinite(number) ? number : null
-}
 
 export function nonNegative(value: unknown): number | null {
   const number = signedNumber(value)
@@ -115,21 +107,8 @@ export function trainingHardwareIdForJobGpu(options: readonly ProjectRecord[], g
   return computeHardwareTargetId(option)
 }
 
-/** Ledger credits as the product counts them everywhere: whole, halves away from zero. */
-export function trainingCreditsDisplayCount(credits: number | null): string | null {
-  if (credits === null || !Number.isFinite(credits)) return null
-  const shown = billingCreditsToDesktop(credits)
-  // Adding 0 turns a rounded -0 into 0.
-  return (Math.sign(shown) * Math.round(Math.abs(shown)) + 0).toLocaleString('en-US')
-}
-
-export function trainingHardwarePriceText(hardware: ProjectRecord, t: Translator): string {
-  const price = trainingCreditsDisplayCount(trainingHardwareCreditsPerHour(hardware))
-  if (price !== null) return t('model.hardware.creditsPriceValue', { price })
-  const yuan = trainingHardwareCnyPerHour(hardware)
-  if (yuan === null) return t('model.hardware.priceUnavailable')
-  return t('model.hardware.priceValue', { price: yuan.toFixed(3).replace(/\.000$/, '') })
-}
+export const trainingHardwarePriceText = (hardware: ProjectRecord, t: Translator) =>
+  hourlyPriceText(trainingHardwareCreditsPerHour(hardware), trainingHardwareCnyPerHour(hardware), t)
 
 export function trainingHardwareLabel(hardware: ProjectRecord, t: Translator): string {
   if (isLocalComputeHardware(hardware)) return t('model.hardware.localFree')

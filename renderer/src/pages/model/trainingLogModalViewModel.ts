@@ -1,6 +1,6 @@
 import type { Translator } from '../../shared/i18n'
 import { firstPresent, type ProjectRecord, str } from '../../shared/project'
-import { modelDatasetLabel } from './modelRecord'
+import { modelDatasetLabel, modelDisplayName } from './modelRecord'
 import {
   jobLossSeries,
   jobTotalSteps,
@@ -29,7 +29,9 @@ export function trainingLogModalViewModel(
   const errorMessage = job ? trainingJobErrorMessage(job) : ''
   const series = jobLossSeries({ training_metrics: trainingLossMetricsFromEvidence(job, evidence?.logs) })
   return {
-    hint: job ? `${modelDatasetLabel(job, [], id)} · ${trainingJobStatusLabel(job, mode, t)}` : id,
+    hint: job
+      ? `${modelDisplayName(job, modelDatasetLabel(job, [], id))} · ${trainingJobStatusLabel(job, mode, t)}`
+      : id,
     lossPoints: series,
     totalSteps: job && jobTotalSteps(job),
     unavailableMessage: evidence?.detailError ?? '',

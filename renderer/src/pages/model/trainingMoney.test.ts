@@ -2,7 +2,6 @@ import { describe, expect, test } from 'vitest'
 import { setLanguage, t } from '../../shared/i18n'
 import {
   computeHardwareTargetId,
-  trainingCreditsDisplayCount,
   trainingHardwareIdForJobGpu,
   trainingHardwareLabel,
   trainingHardwareOptions,
@@ -10,7 +9,6 @@ import {
   trainingStartPayload,
 } from './trainingHardware'
 import {
-  billingWalletCredits,
   trainingBillingPrecheckBudgetStatus,
   trainingBillingPrecheckMatchesRequest,
   trainingBudgetNotice,
@@ -39,22 +37,6 @@ test("a running job's GPU is found among the offers, or stands for itself", () =
   expect(trainingHardwareIdForJobGpu(options, 'H100')).toBe('')
   expect(trainingHardwareLabel(trainingJobHardwareOption(' H100 '), t)).toBe('H100')
 })
-
-test.each([
-  [68493, '100'],
-  [68493 * 0.015, '2'],
-  [68493 * -0.015, '-2'],
-  [-100, '0'],
-  [68493 * 100, '10,000'],
-  [null, null],
-])('%s ledger credits are shown as %s', (credits, shown) => expect(trainingCreditsDisplayCount(credits)).toBe(shown))
-
-test.each([
-  [{ creditsRemaining: -500 }, -500],
-  [{ credits_remaining: '', credits: [{ live: 100 }, { balance: '50' }, 'x'] }, 150],
-  [{ credits: [] }, null],
-  [null, null],
-])('the wallet %j holds %s', (wallet, credits) => expect(billingWalletCredits(wallet)).toBe(credits))
 
 describe('a quote', () => {
   const quote = { model: 'A100', train_steps: 1000, policy: 'ACT' }

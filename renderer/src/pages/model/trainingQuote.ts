@@ -1,7 +1,8 @@
+import { creditsText, signedNumber } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
 import type { Tone } from '../../shared/layout'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
-import { nonNegative, signedNumber, trainingCreditsDisplayCount } from './trainingHardware'
+import { firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { nonNegative } from './trainingHardware'
 
 /** The cloud's estimate for one GPU, step count and policy. Amounts are ledger credits. */
 type MaybeQuote = ProjectRecord | null
@@ -15,6 +16,8 @@ export const trainingBillingPrecheckAvailableCredits = (quote: MaybeQuote) =>
   signedNumber(firstPresent(quote ?? {}, 'available_credits', 'availableCredits'))
 
 export const trainingBillingPrecheckReason = (quote: MaybeQuote) => str(quote?.reason, '').toLowerCase()
+
+const isTooLong = (quote: MaybeQuote) => trainingBillingPrecheckReason(quote) === 'train_steps_too_large'
 
 function quotedSteps(quote: ProjectRecord): number | null {
   const steps = nonNegative(firstPresent(quote, 'train_steps', 'trainSteps'))
@@ -47,40 +50,34 @@ export function trainingBillingPrecheckMatchesRequest(
   const wantedPolicy = policy.trim().toLowerCase()
   if (quotedPolicy && wantedPolicy && quotedPolicy !== wantedPolicy) return false
   const steps = quotedSteps(quote)
-  if (steps === null) return trainingBillingPrecheckReason(quote) === 'train_steps_too_large'
-  return steps === trainSteps
-}
-
-/** The balance in ledger credits, below zero for arrears; null when the wallet does not tell. */
-export function billingWalletCredits(wallet: ProjectRecord | null): number | null {
-  const balance = signedNumber(firstPresent(wallet ?? {}, 'creditsRemaining', 'credits_remaining'))
-  if (balance !== null) return balance
-  const parts = (Array.isArray(wallet?.credits) ? wallet.credits : [])
-    .map((part) => signedNumber(firstPresent(asRecord(part), 'live', 'balance', 'amount')))
-    .filter((part) => part !== null)
-  return parts.length > 0 ? parts.reduce((sum, part) => sum + part, 0) : null
+  return steps === null ? isTooLong(quote) : steps === trainSteps
 }
 
 interface BudgetSituation {
-  loading: boolean
   quote: MaybeQuote
   ready: boolean
 }
 
+/** What the training will cost, as far as the cloud has told. */
+export function trainingChargeText({ quote, ready }: BudgetSituation, t: Translator): string {
+  if (isTooLong(quote)) return t('model.trainStepsTooLarge')
+  const credits = trainingBillingPrecheckEstimatedCredits(quote)
+  if (!ready || credits === null) return t('model.hardware.budgetUnavailable')
+  return t('model.hardware.budgetSufficient', { count: creditsText(credits) })
+}
+
 /** What the operator is told about the charge before saying yes to it. */
 export function trainingBudgetNotice(
-  { loading, quote, ready }: BudgetSituation,
+  { loading, quote, ready }: BudgetSituation & { loading: boolean },
   t: Translator,
 ): { tone: Tone; message: string } {
   if (loading) return { tone: 'neutral', message: t('common.loading') }
-  const count = trainingCreditsDisplayCount(trainingBillingPrecheckEstimatedCredits(quote))
-  const charge = count === null ? '' : t('model.hardware.budgetSufficient', { count })
+  const charge = trainingChargeText({ quote, ready }, t)
   if (trainingBillingPrecheckBudgetStatus(quote) === 'insufficient') {
-    return { tone: 'bad', message: [t('model.hardware.insufficientCredits'), charge].filter(Boolean).join(' ') }
+    return {
+      tone: 'bad',
+      message: [t('model.hardware.insufficientCredits'), ready && charge].filter(Boolean).join(' '),
+    }
   }
-  if (trainingBillingPrecheckReason(quote) === 'train_steps_too_large') {
-    return { tone: 'warning', message: t('model.trainStepsTooLarge') }
-  }
-  if (ready && charge) return { tone: 'good', message: charge }
-  return { tone: 'warning', message: t('model.hardware.budgetUnavailable') }
+  return { tone: ready && !isTooLong(quote) ? 'good' : 'warning', message: charge }
 }

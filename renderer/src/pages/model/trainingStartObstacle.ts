@@ -32,9 +32,3 @@ export function trainingStartObstacle(situation: TrainingStartSituation, t: Tran
   if (!situation.sessionReady) return t('common.apiUnavailable')
   return situation.authenticated ? '' : t('model.cloud.loginRequired')
 }
-
-/** Null for anything but a whole number above 0 in plain digits. */
-export function positiveIntegerDraft(draft: string): number | null {
-  const number = /^\d+$/.test(draft.trim()) ? Number(draft) : 0
-  return Number.isSafeInteger(number) && number > 0 ? number : null
-}

@@ -49,7 +49,7 @@ export function useGr00tPreparation(action: AsyncAction) {
   }
 
   async function refresh() {
-    let failure = ''
+    let failure = null as string | null
     await action.run(async () => {
       const outcome = await work.request(() =>
         Promise.allSettled([api.checkGr00tReadiness(), api.getGr00tPrepareStatus(), api.getHuggingFaceSession()]),
@@ -69,7 +69,9 @@ export function useGr00tPreparation(action: AsyncAction) {
         session: read(session),
       })
     })
+    // Neither, when something newer has overtaken the answers.
     if (failure) action.setError(failure)
+    else if (failure !== null) action.setMessage(t('model.gr00t.refreshed'))
   }
 
   async function prepare() {

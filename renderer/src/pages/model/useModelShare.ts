@@ -69,13 +69,9 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
 
   async function submit() {
     const repo_name = repoName.trim()
-    if (!modelId || action.busy || (job && shareJobIsActive(job))) return
+    if (!modelId || action.busy || !shareEnvironmentReady(session) || (job && shareJobIsActive(job))) return
     if (!repo_name || repo_name.includes('/')) {
       pushToast(t(repo_name ? 'model.manage.repoNameOnly' : 'model.manage.repoRequired'), 'warning')
-      return
-    }
-    if (!shareEnvironmentReady(session)) {
-      setConnecting(true)
       return
     }
     const request = { target: 'huggingface', repo_name, private: isPrivate, update_existing: updateExisting }

@@ -7,7 +7,9 @@ import { useAdvancedSettingsVisible } from '../../shared/hooks/useAdvancedSettin
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
+import { positiveIntegerDraft } from '../../shared/numberDraft'
 import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { routeQueryValue } from '../../shared/routeQuery'
 import { pushToast } from '../../shared/toast'
 import { hasResourceWarning, type ResourceWarning } from '../../shared/tolerant'
 import { modelPolicyType } from './modelRecord'
@@ -28,7 +30,7 @@ import {
   trainingPolicyCatalogKey,
 } from './trainingPolicy'
 import { trainingBillingPrecheckBudgetStatus } from './trainingQuote'
-import { positiveIntegerDraft, trainingStartObstacle } from './trainingStartObstacle'
+import { trainingStartObstacle } from './trainingStartObstacle'
 import type { ModelTrainingJobWorkspace } from './useModelTrainingJobWorkspace'
 import { useTrainingQuote } from './useTrainingQuote'
 
@@ -102,7 +104,7 @@ export function useTrainingForm(options: TrainingFormOptions) {
   if (!observed && hardwareId && !hardware && flavors.length > 0 && !isKnownHere) setHardwareId('')
 
   if (!observed && !datasetId && data.datasets.length > 0) {
-    const wanted = data.datasets.find((dataset) => datasetRecordId(dataset) === datasetIdFromHash())
+    const wanted = data.datasets.find((dataset) => datasetRecordId(dataset) === routeQueryValue('dataset_id'))
     const first = datasetRecordId(wanted ?? data.datasets.find((dataset) => datasetRecordId(dataset)))
     if (first) setDatasetId(first)
   }
@@ -268,6 +270,7 @@ export function useTrainingForm(options: TrainingFormOptions) {
     price,
     lacksCredits,
     signInRequired: mode === 'cloud' && sessionReady && !authenticated,
+    policiesUnavailable: mode === 'cloud' && catalogUnavailable,
     cloudOutOfReach: jobsUnavailable || (mode === 'cloud' && catalogUnavailable),
     obstacle,
     canStart: !obstacle && !action.busy && !savingHardware && !lacksCredits && !jobsLoading,
@@ -282,8 +285,3 @@ export function useTrainingForm(options: TrainingFormOptions) {
 }
 
 export type TrainingForm = ReturnType<typeof useTrainingForm>
-
-/** The dataset that another screen wants to have trained. */
-function datasetIdFromHash(hash = window.location.hash): string {
-  return new URLSearchParams(hash.split('?')[1]).get('dataset_id')?.trim() ?? ''
-}

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import { api } from '../../shared/api'
+import { billingWalletCredits } from '../../shared/credits'
 import { useResource } from '../../shared/hooks/useResource'
 import { asRecord } from '../../shared/project'
 import {
-  billingWalletCredits,
   trainingBillingPrecheckAvailableCredits,
   trainingBillingPrecheckBudgetStatus,
   trainingBillingPrecheckEstimatedCredits,

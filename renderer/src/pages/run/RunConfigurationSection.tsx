@@ -3,10 +3,10 @@ import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
 import { submitOnEnter } from '../../shared/keyboard'
 import { Notice, ProductAccessGate, ProductCheckboxField, ProductField } from '../../shared/layout'
+import { positiveIntegerDraft } from '../../shared/numberDraft'
 import { OperationStartupStatus } from '../../shared/OperationStartupStatus'
 import { PanelCard } from '../../shared/PanelCard'
 import { modelCompatibilityWarnings } from '../../shared/runModelCompatibility'
-import { useRegionCurrency } from '../../shared/useRegionCurrency'
 import {
   computeHardwareTargetId,
   inferenceHardwareBudgetHint,
@@ -22,7 +22,7 @@ import {
   validActionsPerChunk,
   validChunkThreshold,
 } from './runPlan'
-import { modelTaskText, positiveIntegerDraft, runPolicyUsesLanguage } from './runRecords'
+import { modelTaskText, runPolicyUsesLanguage } from './runRecords'
 import type { RunConfiguration } from './useRunConfiguration'
 
 interface RunConfigurationSectionProps {
@@ -307,14 +307,13 @@ export function Option({ hint, ...checkbox }: OptionProps) {
 
 function HardwareField({ configuration, locked }: { configuration: RunConfiguration; locked: boolean }) {
   const t = useT()
-  const currency = useRegionCurrency()
   const { situation, selectable, changeHardware, savingHardware, catalogFailed, walletLoading } = configuration
   const { hardware, balance } = situation
   const hint = catalogFailed
     ? t('run.hardware.unavailable')
     : inferenceHardwareBudgetStatus(hardware, balance) === 'insufficient'
       ? t('model.hardware.insufficientCredits')
-      : inferenceHardwareBudgetHint(hardware, { balance, walletLoading, currency }, t)
+      : inferenceHardwareBudgetHint(hardware, { balance, walletLoading }, t)
 
   return (
     <div>
@@ -331,7 +330,7 @@ function HardwareField({ configuration, locked }: { configuration: RunConfigurat
               value={computeHardwareTargetId(entry)}
               disabled={!inferenceHardwareQuotable(entry)}
             >
-              {runHardwareLabel(entry, t, currency)}
+              {runHardwareLabel(entry, t)}
             </option>
           ))}
         </select>

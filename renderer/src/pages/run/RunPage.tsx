@@ -14,6 +14,7 @@ import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { ErrorNotice } from '../../shared/layout'
 import type { ProjectRecord } from '../../shared/project'
+import { routeQueryValue } from '../../shared/routeQuery'
 import {
   findRun,
   RUN_TERMINAL_STATUSES,
@@ -34,7 +35,6 @@ import { RunIdleDiagnostics } from './RunIdleDiagnostics'
 import { RunPreviewSection } from './RunPreviewSection'
 import { RunRsMotionSection } from './RunRsMotionSection'
 import { RunStartConfirmModal } from './RunStartConfirmModal'
-import { routeQueryValue } from './routeQuery'
 import { buildRunConnectionHealth } from './runDiagnosticsViewModel'
 import { loadRunPageResources } from './runPageData'
 import { runNeedsConfirmation, runStartObstacle, runStartRequest, runsOnThisComputer } from './runPlan'

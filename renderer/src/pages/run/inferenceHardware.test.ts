@@ -5,7 +5,6 @@ import {
   inferenceHardwareBudgetHint,
   inferenceHardwareBudgetStatus,
   inferenceHardwareOptions,
-  inferenceWalletCredits,
   preferredComputeHardwareId,
   runHardwareLabel,
 } from './inferenceHardware'
@@ -27,7 +26,7 @@ test('only what is free and has a price is offered', () => {
   const local = { hardware_id: 'local', gpu: 'local' }
   const listed = inferenceHardwareOptions([{ hardware_id: 'cloud:auto' }, local], [gpu, ...sold])
   expect(listed.map(computeHardwareTargetId)).toEqual(['local', 'cloud:rtx-5090'])
-  expect(runHardwareLabel(listed[1]!, t, 'USD')).toBe('RTX 5090 · 12 idle · 424 credits / hour')
+  expect(runHardwareLabel(listed[1]!, t)).toBe('RTX 5090 · 12 idle · 424 credits / hour')
   expect(preferredComputeHardwareId(listed, 'cloud:rtx-5090')).toBe('cloud:rtx-5090')
   expect(preferredComputeHardwareId(listed, 'cloud:gone')).toBe('local')
   expect(preferredComputeHardwareId([], 'local')).toBe('')
@@ -36,17 +35,8 @@ test('only what is free and has a price is offered', () => {
 test('a name serves as identity, and a price in yuan as a price', () => {
   const [listed] = inferenceHardwareOptions([], [{ gpu_type: 'RTX 3090', price_milli_per_hour: 2500 }])
   expect(computeHardwareTargetId(listed!)).toBe('cloud:RTX 3090')
-  expect(runHardwareLabel(listed!, t, 'CNY')).toBe('RTX 3090 · CNY 2.500 / hour')
+  expect(runHardwareLabel(listed!, t)).toBe('RTX 3090 · CNY 2.500 / hour')
   expect(inferenceHardwareBudgetStatus(listed!, 1)).toBe('unknown')
-})
-
-test.each([
-  { wallet: { credits: [{ live: 1_000_000.4 }, { balance: 356_161 }] }, balance: 1_356_161.4 },
-  { wallet: { creditsRemaining: 10, credits_remaining: 20 }, balance: 10 },
-  { wallet: { credits_remaining: -500 }, balance: -500 },
-  { wallet: {}, balance: null },
-])('$wallet holds $balance', ({ wallet, balance }) => {
-  expect(inferenceWalletCredits(wallet)).toBe(balance)
 })
 
 test.each([
@@ -54,9 +44,10 @@ test.each([
   { balance: HOURLY, status: 'sufficient', hint: 'Balance: 424 credits, estimated runtime 1 hours' },
   { balance: HOURLY - 1, status: 'insufficient', hint: 'Balance: 424 credits, estimated runtime 59 minutes' },
   { balance: -685, status: 'insufficient', hint: 'Balance: -1 credits' },
+  { balance: -100, status: 'insufficient', hint: 'Balance: 0 credits' },
   { balance: null, status: 'unknown', hint: 'Credit balance unavailable' },
 ])('a balance of $balance is $status for an hour', ({ balance, status, hint }) => {
-  const situation = { balance, walletLoading: false, currency: 'USD' } as const
+  const situation = { balance, walletLoading: false }
   expect(inferenceHardwareBudgetStatus(gpu, balance)).toBe(status)
   expect(inferenceHardwareBudgetHint(gpu, situation, t)).toBe(hint)
   expect(inferenceHardwareBudgetStatus({ hardware_id: 'local' }, balance)).toBe('unknown')

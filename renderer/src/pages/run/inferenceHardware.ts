@@ -1,6 +1,6 @@
+import { creditsText, hourlyPriceText } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord } from '../../shared/project'
-import { billingCreditsToDesktop, type RegionCurrency } from '../../shared/regionCurrency'
+import { firstPresent, type ProjectRecord } from '../../shared/project'
 import { runFiniteNumber } from '../../shared/run'
 import { text } from './runRecords'
 
@@ -81,36 +81,13 @@ export function inferenceHardwareOptions(
   return [...computeHardware.filter(isLocalComputeHardware), ...cloudOptions.map(cloudHardware).filter(isListed)]
 }
 
-export function runHardwareLabel(hardware: ProjectRecord, t: Translator, currency: RegionCurrency): string {
+export function runHardwareLabel(hardware: ProjectRecord, t: Translator): string {
   const name = text(hardware, 'hardware_name', 'hardwareName', 'name', 'label') || computeHardwareId(hardware)
   const idle = firstPresent(hardware, 'idle_gpu_num', 'idleGpuNum')
   const parts = [name || t('common.unknown')]
   if (idle !== undefined) parts.push(t('model.hardware.available', { count: runFiniteNumber(idle) ?? 0 }))
-  return [...parts, priceText(hardware, t, currency)].join(' · ')
-}
-
-function priceText(hardware: ProjectRecord, t: Translator, currency: RegionCurrency): string {
-  const credits = inferenceHardwareCreditsPerHour(hardware)
-  if (credits !== null) return t('model.hardware.creditsPriceValue', { price: creditsText(credits, currency) })
-  const yuan = inferenceHardwareCnyPerHour(hardware)
-  if (yuan === null) return t('model.hardware.priceUnavailable')
-  return t('model.hardware.priceValue', { price: yuan.toFixed(3).replace(/\.000$/, '') })
-}
-
-/** Halves are rounded away from zero. */
-function creditsText(ledgerCredits: number, currency: RegionCurrency): string {
-  const credits = billingCreditsToDesktop(ledgerCredits, currency)
-  return (Math.sign(credits) * Math.round(Math.abs(credits))).toLocaleString('en-US')
-}
-
-/** In ledger credits, below zero for arrears; null when the wallet does not tell. */
-export function inferenceWalletCredits(wallet: ProjectRecord | null): number | null {
-  const balance = runFiniteNumber(firstPresent(wallet ?? {}, 'creditsRemaining', 'credits_remaining'))
-  if (balance !== null) return balance
-  const parts = (Array.isArray(wallet?.credits) ? wallet.credits : [])
-    .map((part) => runFiniteNumber(firstPresent(asRecord(part), 'live', 'balance', 'amount')))
-    .filter((part) => part !== null)
-  return parts.length > 0 ? parts.reduce((sum, part) => sum + part, 0) : null
+  parts.push(hourlyPriceText(inferenceHardwareCreditsPerHour(hardware), inferenceHardwareCnyPerHour(hardware), t))
+  return parts.join(' · ')
 }
 
 /** Whether the balance lasts for an hour. */
@@ -125,19 +102,18 @@ export function inferenceHardwareBudgetStatus(hardware: MaybeHardware, balance: 
 interface BudgetSituation {
   balance: number | null
   walletLoading: boolean
-  currency: RegionCurrency
 }
 
 /** What the balance is good for on this hardware. */
 export function inferenceHardwareBudgetHint(
   hardware: MaybeHardware,
-  { balance, walletLoading, currency }: BudgetSituation,
+  { balance, walletLoading }: BudgetSituation,
   t: Translator,
 ): string {
   if (!hardware || isLocalComputeHardware(hardware)) return ''
   if (walletLoading) return t('common.loading')
   if (balance === null) return t('model.hardware.balanceUnavailable')
-  const shown = creditsText(balance, currency)
+  const shown = creditsText(balance)
   const price = inferenceHardwareCreditsPerHour(hardware)
   if (price === null || balance < 0) return t('model.hardware.balanceValue', { count: shown })
   return t('run.hardware.balanceRuntime', { balance: shown, runtime: runtimeText((balance / price) * 60, t) })

@@ -2,6 +2,7 @@ import type { JsonObject } from '../../shared/api'
 import { isPhysicalK330RsFollower } from '../../shared/device/profiles'
 import { isSoftwareDeviceSetup } from '../../shared/device/setup'
 import type { Translator } from '../../shared/i18n'
+import { positiveIntegerDraft } from '../../shared/numberDraft'
 import type { ProjectRecord } from '../../shared/project'
 import {
   modelCompatibilityWarnings,
@@ -18,7 +19,6 @@ import {
   boundedIntegerDraft,
   boundedNumberDraft,
   modelPolicy,
-  positiveIntegerDraft,
   runModelTargetId,
   runPolicyUsesLanguage,
   text,

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { setLanguage, t } from '../../shared/i18n'
+import { positiveIntegerDraft } from '../../shared/numberDraft'
 import {
   boundedIntegerDraft,
   boundedNumberDraft,
   latestRunByTime,
   modelTrainSteps,
-  positiveIntegerDraft,
   runListItems,
   runModelDisplayName,
   runStatusLabel,

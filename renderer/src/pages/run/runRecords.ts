@@ -1,4 +1,5 @@
 import type { Translator } from '../../shared/i18n'
+import { positiveIntegerDraft } from '../../shared/numberDraft'
 import { asRecord, firstPresent, type ProjectRecord } from '../../shared/project'
 import { type MaybeRun, runFiniteNumber, runStringValue } from '../../shared/run'
 
@@ -23,12 +24,6 @@ export function runListItems(payload: ProjectRecord | null, key: RunListKey): Pr
   const inner = asRecord(container[key] ?? container[legacyKey] ?? legacy[key] ?? legacy[legacyKey])
   const places = [list, container.items, container[key], container[legacyKey], legacy.items, inner.items, items]
   return (places.find(Array.isArray) ?? []).map(asRecord)
-}
-
-export function positiveIntegerDraft(typed: string): number | null {
-  const digits = typed.trim()
-  const number = /^\d+$/.test(digits) ? Number(digits) : 0
-  return number > 0 && Number.isSafeInteger(number) ? number : null
 }
 
 export function boundedIntegerDraft(typed: string, min: number, max: number): number | null {

@@ -46,7 +46,11 @@ export function useRunAnalytics(runs: readonly ProjectRecord[] | null) {
   return {
     reportStart(situation: RunSituation, startedId: string) {
       const params = { run_id: startedId || undefined, ...startParams(situation) }
-      started.current = startedId ? { id: startedId, params, startedAt: performance.now(), deployed: false } : null
+      // An arm without a model of its own is known by its type once it runs.
+      const robot_model = params.robot_model ?? params.robot_type
+      started.current = startedId
+        ? { id: startedId, params: { ...params, robot_model }, startedAt: performance.now(), deployed: false }
+        : null
       trackAnalyticsEvent('inference_start', { ...params, success: true })
       trackAnalyticsEvent('task_run_start', { ...params, success: true })
     },

@@ -1,20 +1,16 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useCloudAccount } from '../../app/CloudAccountContext'
 import { api } from '../../shared/api'
+import { billingWalletCredits } from '../../shared/credits'
 import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/debugAdvanced'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { asRecord, type ProjectRecord } from '../../shared/project'
+import { routeQueryValue } from '../../shared/routeQuery'
 import { runId, runInferenceMode } from '../../shared/run'
 import { modelRobotCompatibility } from '../../shared/runModelCompatibility'
 import { hasResourceWarning } from '../../shared/tolerant'
-import {
-  computeHardwareTargetId,
-  inferenceHardwareOptions,
-  inferenceWalletCredits,
-  preferredComputeHardwareId,
-} from './inferenceHardware'
-import { routeQueryValue } from './routeQuery'
+import { computeHardwareTargetId, inferenceHardwareOptions, preferredComputeHardwareId } from './inferenceHardware'
 import type { RunPageData } from './runPageData'
 import { EXPERT_DEFAULTS, FIRST_DRAFT, type RunDraft, type RunSituation, selectableHardware } from './runPlan'
 import {
@@ -119,7 +115,7 @@ export function useRunConfiguration({ action, data, activeRun, runsUnavailable }
     setup,
     hardware,
     authenticated,
-    balance: wallet.status === 'ready' ? inferenceWalletCredits(wallet.data) : null,
+    balance: wallet.status === 'ready' ? billingWalletCredits(wallet.data) : null,
     unavailable: runsUnavailable || ['models', 'computeHardware', 'setup'].some(isMissing),
     expert,
   }
