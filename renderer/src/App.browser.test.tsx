@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { App } from './App'
-import { connectBackend, refusal } from './pages/backend.fixture'
+import { connectBackend, later, refusal } from './pages/backend.fixture'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
@@ -241,6 +241,32 @@ describe('a running task', () => {
     expect(completePendingActiveTaskNavigation()).toBe(true)
     await expect.element(heading('Settings')).toBeVisible()
   })
+})
+
+test('while the index is rebuilt, the arm can be stopped and nothing else pressed', async () => {
+  connect(READY)
+  const rebuilt = later()
+  Object.assign(backend.answers, {
+    'GET /api/projects/active': { project_type: 'action_playback' },
+    'GET /api/actions': refusal(1049),
+    'GET /api/actions/runtime': { machine_state: 'playing_back', busy: true, active_job: { job_id: 'j' } },
+    'POST /api/storage/resource-index/rebuild': rebuilt.answer,
+    'POST /api/actions/playbacks/j/stop': { job_id: 'j', status: 'stopping' },
+  })
+  await open('#/activity')
+  const mask = page.getByRole('alertdialog')
+  await expect.element(mask).toBeVisible()
+  const stop = page.getByRole('button', { name: /stop/i }).first()
+  await expect.element(stop).toBeVisible()
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement).toBe(stop.element())
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement).toBe(stop.element())
+  await stop.click()
+  await expect.poll(() => backend.requests).toContain('POST /api/actions/playbacks/j/stop')
+  backend.answers['GET /api/actions'] = []
+  rebuilt.give({})
+  await expect.element(mask).not.toBeInTheDocument()
 })
 
 test('the steps are those of the active project, and a step that it lacks leads to its overview', async () => {

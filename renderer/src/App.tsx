@@ -20,6 +20,7 @@ import { interceptActiveTaskAnchor, useActiveTaskNavigation } from './shared/act
 import { subscribeResourceIndexBootstrap } from './shared/api'
 import { shouldShowBackendStartupMask } from './shared/desktop'
 import { t, useT } from './shared/i18n'
+import { useDialogFocus } from './shared/openDialogs'
 import { ToastPortal } from './shared/ToastPortal'
 import { dismissToast, pushToast } from './shared/toast'
 
@@ -60,7 +61,7 @@ function AppShell() {
 
   return (
     <div onClickCapture={interceptActiveTaskAnchor}>
-      <div className="page" inert={starting || failed || indexing || shuttingDown}>
+      <div className="page" inert={starting || failed || shuttingDown}>
         {/* biome-ignore lint/a11y/useValidAnchor: the address says which screen is open, so the link only moves the focus. */}
         <a className="page__skip" href="#main-content" onClick={skipToMain}>
           {t('common.skipToMain')}
@@ -97,7 +98,7 @@ function AppShell() {
             </>
           )}
           <ResourceIndexRecoveryMask />
-          {indexing && <BusyMask work="resourceIndex.bootstrap" />}
+          {indexing && <IndexingMask />}
           <AccountDialogs />
           <FirstLanguageChoice />
           <QuitBlockedDialog />
@@ -105,6 +106,17 @@ function AppShell() {
         </>
       )}
       <ToastPortal />
+    </div>
+  )
+}
+
+/** The backend still hears a stop meanwhile, so the page is covered but not `inert`. */
+function IndexingMask() {
+  const layer = useRef<HTMLDivElement>(null)
+  useDialogFocus(layer)
+  return (
+    <div ref={layer} tabIndex={-1}>
+      <BusyMask work="resourceIndex.bootstrap" />
     </div>
   )
 }
