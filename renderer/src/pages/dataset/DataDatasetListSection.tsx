@@ -31,8 +31,8 @@ export function DataDatasetListSection(props: DataDatasetListSectionProps) {
     <>
       <header className="datasets__header">
         <h1>{t('data.list')}</h1>
-        <Button variant="secondary" icon={<Combine aria-hidden />} disabled={busy || !canMerge} onClick={onOpenMerge}>
-          {t('data.merge.submit')}
+        <Button variant="primary" icon={<Video aria-hidden />} disabled={busy} onClick={onCollect}>
+          {t('data.action.collect')}
         </Button>
         <Button
           variant="secondary"
@@ -44,8 +44,8 @@ export function DataDatasetListSection(props: DataDatasetListSectionProps) {
         >
           {t('data.action.hfImport')}
         </Button>
-        <Button variant="primary" icon={<Video aria-hidden />} disabled={busy} onClick={onCollect}>
-          {t('data.action.collect')}
+        <Button variant="secondary" icon={<Combine aria-hidden />} disabled={busy || !canMerge} onClick={onOpenMerge}>
+          {t('data.merge.submit')}
         </Button>
       </header>
       {cards.length === 0 ? (
@@ -77,10 +77,16 @@ function DatasetCard({ card, busy, ...on }: DatasetCardHandlers & { card: DataDa
       {owner && <small>{owner}</small>}
     </>
   )
+  const failure = errorText && (
+    <p className="dataset-card__error" role="status">
+      {errorText}
+    </p>
+  )
   if (!id) {
     return (
       <PanelCard as="article" className="dataset-card">
         <h2>{name}</h2>
+        {failure}
         <div className="dataset-card__facts" aria-disabled>
           {facts}
         </div>
@@ -100,11 +106,7 @@ function DatasetCard({ card, busy, ...on }: DatasetCardHandlers & { card: DataDa
         disabled={busy}
         onSave={(next) => on.onRenameDataset(id, next)}
       />
-      {errorText && (
-        <p className="dataset-card__error" role="status">
-          {errorText}
-        </p>
-      )}
+      {failure}
       <button
         type="button"
         className="dataset-card__facts"

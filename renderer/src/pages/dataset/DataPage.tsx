@@ -111,8 +111,15 @@ export function DataPage({ initialMode = 'list' }: { initialMode?: 'list' | 'col
         />
       )
     }
-    if (status !== 'ready') {
+    if (error && status !== 'ready') {
       return <ScreenPlaceholder title={t('data.title')} error={error} onRetry={reload} />
+    }
+    if (status !== 'ready') {
+      return (
+        <p className="screen-loading" role="status">
+          {t('data.loading')}
+        </p>
+      )
     }
     if (selected) {
       return (

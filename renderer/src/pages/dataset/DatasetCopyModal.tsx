@@ -63,6 +63,7 @@ export function DatasetCopyModal({
           </div>
         ))}
       </dl>
+      {children}
       <ProductField label={nameLabel}>
         <input
           type="text"
@@ -75,7 +76,6 @@ export function DatasetCopyModal({
       </ProductField>
       <ErrorNotice error={error} />
       <small>{note}</small>
-      {children}
     </Modal>
   )
 }

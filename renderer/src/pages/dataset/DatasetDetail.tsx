@@ -138,6 +138,9 @@ export function DatasetDetail(props: DatasetDetailProps) {
           </button>
           <h1>{name}</h1>
         </div>
+        <Button variant="primary" onClick={props.onTrain}>
+          {t('data.action.train')}
+        </Button>
         {advanced && (
           <IconButton
             icon={
@@ -158,9 +161,6 @@ export function DatasetDetail(props: DatasetDetailProps) {
           disabled={action.busy}
           onClick={props.onShare}
         />
-        <Button variant="primary" onClick={props.onTrain}>
-          {t('data.action.train')}
-        </Button>
       </header>
       <DatasetIntegrityStrip
         repair={repair}

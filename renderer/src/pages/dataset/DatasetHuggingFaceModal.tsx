@@ -1,6 +1,7 @@
 import { Cloud, Download, Eye, Share2 } from 'lucide-react'
-import { useId } from 'react'
+import { useId, useRef } from 'react'
 import { Button, IconButton } from '../../shared/Button'
+import { FieldErrorBubble } from '../../shared/FieldErrorBubble'
 import { HuggingFaceConnectModal } from '../../shared/HuggingFaceConnectModal'
 import { InlinePrefixedField } from '../../shared/InlinePrefixedField'
 import { useT } from '../../shared/i18n'
@@ -24,12 +25,12 @@ export function DatasetHuggingFace({ hub }: { hub: HuggingFaceWorkspace }) {
 function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
   const t = useT()
   const { mode, form, viewModel, busy } = hub
-  const { active, canSubmit, needsConnection, connected } = viewModel
+  const { active, canSubmit, needsConnection } = viewModel
   const isImport = mode === 'import'
   return (
     <Modal
       title={t(isImport ? 'data.hf.importTitle' : 'data.hf.uploadTitle')}
-      hint={isImport && !connected ? t('data.hf.hint') : undefined}
+      hint={isImport ? t('data.hf.hint') : undefined}
       onClose={hub.close}
       footer={
         <>
@@ -88,7 +89,7 @@ function UploadFields({ hub }: { hub: HuggingFaceWorkspace }) {
         <span className="field__label">{t('data.hf.repoName')}</span>
         <InlinePrefixedField
           value={form.repoId}
-          prefix={`${viewModel.namespace}/`}
+          prefix={viewModel.namespace && `${viewModel.namespace}/`}
           label={t('data.hf.repoName')}
           placeholder={t('data.hf.uploadRepoPlaceholder')}
           disabled={viewModel.active}
@@ -111,6 +112,7 @@ function ImportFields({ hub }: { hub: HuggingFaceWorkspace }) {
   const t = useT()
   const repositoryId = useId()
   const errorId = useId()
+  const nameInput = useRef<HTMLInputElement>(null)
   const { form, viewModel, busy } = hub
   const { active, datasetNameError } = viewModel
   return (
@@ -141,6 +143,7 @@ function ImportFields({ hub }: { hub: HuggingFaceWorkspace }) {
       </div>
       <ProductField label={t('data.field.datasetName')}>
         <input
+          ref={nameInput}
           type="text"
           value={form.datasetName}
           placeholder={t('data.hf.localNamePlaceholder')}
@@ -151,11 +154,7 @@ function ImportFields({ hub }: { hub: HuggingFaceWorkspace }) {
           onKeyDown={(event) => submitOnEnter(event, hub.submit)}
         />
       </ProductField>
-      {datasetNameError && (
-        <p id={errorId} className="field-error" role="alert">
-          {datasetNameError}
-        </p>
-      )}
+      {datasetNameError && <FieldErrorBubble id={errorId} input={nameInput} message={datasetNameError} />}
       <ProductField label={t('data.hf.revision')}>
         <input
           type="text"

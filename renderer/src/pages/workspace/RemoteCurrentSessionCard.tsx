@@ -5,7 +5,7 @@ import type { RemoteOverview } from './useRemoteOverview'
 
 export function RemoteCurrentSessionCard({ overview }: { overview: RemoteOverview }) {
   const t = useT()
-  const { connected, serviceOn, operator, deviceId } = overview
+  const { connected, serviceOn, deviceId } = overview
   const badge = connected
     ? { label: t('remote.status.badge.connected'), tone: 'warn' }
     : serviceOn
@@ -22,7 +22,7 @@ export function RemoteCurrentSessionCard({ overview }: { overview: RemoteOvervie
         <dl className="workspace-arm__config">
           <div>
             <dt>{t('remote.session.operator')}</dt>
-            <dd>{operator || t('remote.session.operatorMasked')}</dd>
+            <dd>{t('remote.session.operatorMasked')}</dd>
           </div>
           <div>
             <dt>{t('remote.session.webId')}</dt>

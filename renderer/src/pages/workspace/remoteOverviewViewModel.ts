@@ -5,7 +5,6 @@ import {
   sessionDisplayId,
   sessionEndIsError,
   sessionEndReasonKey,
-  sessionOperator,
   sessionSeconds,
 } from '../../shared/remoteSession'
 import type { RemoteOverview } from './useRemoteOverview'
@@ -26,7 +25,7 @@ export function buildRecentSessionRow(session: RemoteTeleopSession, t: Translato
   return {
     key: session_id,
     sessionId: sessionDisplayId(session),
-    operator: sessionOperator(session) || t('remote.session.operatorMasked'),
+    operator: t('remote.session.operatorMasked'),
     when: `${startText(started_at, t, now)} · ${durationText(session)}`,
     statusLabel: t(ended_at ? sessionEndReasonKey(end_reason) : 'remote.sessions.status.active'),
     tone: !ended_at ? 'warn' : sessionEndIsError(end_reason) ? 'bad' : 'neutral',

@@ -21,9 +21,8 @@ export function useRemoteOverview() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the records change when somebody comes or goes.
   useEffect(() => void reload({ silent: true }), [connected, reload])
 
-  const whileConnected = { intervalMs: SESSIONS_POLL_MS, subject: connected ? (status?.sessionId ?? '') : null }
-  const { mode } = asRecord(usePoll(api.getArmControlStatus, whileConnected).answer)
-  const { operatorName, operatorUserId } = asRecord(usePoll(api.getCurrentControl, whileConnected).answer)
+  const subject = connected ? (status?.sessionId ?? '') : null
+  const { mode } = asRecord(usePoll(api.getArmControlStatus, { intervalMs: SESSIONS_POLL_MS, subject }).answer)
 
   return {
     // The agent's own word is newer than what the shell was told when the screen opened.
@@ -31,7 +30,6 @@ export function useRemoteOverview() {
     pairingCode: identity?.pairingCode ?? '',
     connected,
     controlling: connected && str(mode, 'idle').toLowerCase() !== 'idle',
-    operator: str(operatorName, '') || str(operatorUserId, ''),
     deviceId: status?.deviceId ?? '',
     recent: remoteSessionList(sessions.data).slice(0, 2),
     /** The agent has not answered for a while, and is no longer asked. */
