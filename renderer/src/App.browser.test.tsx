@@ -306,9 +306,10 @@ describe('quitting', () => {
     await expect.element(dialog).not.toBeInTheDocument()
   })
 
-  test('covers the page, and every earlier notice, until the end', async () => {
+  test('covers the page, its dialogs and every earlier notice until the end', async () => {
     connect(READY)
-    await open('#/overview')
+    await open('#/overview', { stop: async () => true })
+    await button('Show the arm').click()
     push.quitBlocked({ reason: 'recording' })
     push.quitBlocked({ reason: 'data_migration' })
     await expect.element(page.getByRole('dialog', { name: 'Moving data' })).toBeVisible()
@@ -317,6 +318,8 @@ describe('quitting', () => {
     await expect.element(page.getByRole('dialog', { name: 'Moving data' })).not.toBeInTheDocument()
     const mask = page.getByRole('alertdialog', { name: 'Cleaning up the runtime' })
     await expect.element(mask).toBeVisible()
+    const { width, height } = document.documentElement.getBoundingClientRect()
+    expect(mask.element().contains(document.elementFromPoint(width / 2, height / 2))).toBe(true)
     push.status(READY)
     await expect.element(mask).toBeVisible()
   })

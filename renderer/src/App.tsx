@@ -98,43 +98,41 @@ function AppShell() {
             </>
           )}
           <ResourceIndexRecoveryMask />
-          {indexing && <IndexingMask />}
+          {indexing && <BusyMask work="resourceIndex.bootstrap" />}
           <AccountDialogs />
           <FirstLanguageChoice />
           <QuitBlockedDialog />
           <ActiveTaskNavigationModal />
         </>
       )}
-      <ToastPortal />
+      {!shuttingDown && <ToastPortal />}
     </div>
   )
 }
 
-/** The backend still hears a stop meanwhile, so the page is covered but not `inert`. */
-function IndexingMask() {
+/**
+ * For work whose end nobody can foretell. It holds the keyboard as a dialog does: while the index is rebuilt the page is
+ * not `inert`, because its stop still works.
+ */
+function BusyMask({ work }: { work: 'resourceIndex.bootstrap' | 'shutdown' }) {
+  const t = useT()
   const layer = useRef<HTMLDivElement>(null)
   useDialogFocus(layer)
   return (
-    <div ref={layer} tabIndex={-1}>
-      <BusyMask work="resourceIndex.bootstrap" />
+    <div className="busy-mask" data-work={work}>
+      <div ref={layer} tabIndex={-1}>
+        <BackendStartupMaskView
+          brand={t('brand.title')}
+          title={t(`${work}.title`)}
+          currentStage={t(`${work}.stage`)}
+          progress={null}
+          progressLabel={t(`${work}.progress`)}
+          progressCopy={t(`${work}.progress`)}
+          elapsedCopy=""
+          hint={t(`${work}.hint`)}
+        />
+      </div>
     </div>
-  )
-}
-
-/** For work whose end nobody can foretell. */
-function BusyMask({ work }: { work: 'resourceIndex.bootstrap' | 'shutdown' }) {
-  const t = useT()
-  return (
-    <BackendStartupMaskView
-      brand={t('brand.title')}
-      title={t(`${work}.title`)}
-      currentStage={t(`${work}.stage`)}
-      progress={null}
-      progressLabel={t(`${work}.progress`)}
-      progressCopy={t(`${work}.progress`)}
-      elapsedCopy=""
-      hint={t(`${work}.hint`)}
-    />
   )
 }
 
