@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useActiveTaskNavigationGuard } from '../../shared/activeTaskNavigation'
+import { useQuitGuard } from '../../shared/hooks/useQuitGuard'
 import { useT } from '../../shared/i18n'
 import type { RecordingWork } from './useRecordingWork'
 
@@ -8,17 +9,11 @@ export function useHeldScreen({ activeId, starting, stopAndWait }: RecordingWork
   const t = useT()
   const held = starting || activeId !== ''
   useActiveTaskNavigationGuard({ active: held, reason: t('navigationGuard.task.collection'), stop: stopAndWait })
+  useQuitGuard(held ? 'recording' : null)
 
   useEffect(() => {
+    // Also when nothing holds: a page that was lost during a recording has left the display awake.
     void window.webui?.setRecordingKeepAwake?.(held)
-    void window.webui?.setQuitGuard?.({ active: held, reason: held ? 'recording' : null })
-    if (!held) return
-    const veto = (event: BeforeUnloadEvent) => event.preventDefault()
-    window.addEventListener('beforeunload', veto)
-    return () => {
-      window.removeEventListener('beforeunload', veto)
-      void window.webui?.setRecordingKeepAwake?.(false)
-      void window.webui?.setQuitGuard?.({ active: false, reason: null })
-    }
+    return () => void (held && window.webui?.setRecordingKeepAwake?.(false))
   }, [held])
 }

@@ -1,11 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
-import {
-  ACTIVE_TASK_RELEASE_REQUIRED,
-  type ActiveTaskStopResult,
-  settleTaskStop,
-} from '../../shared/activeTaskNavigation'
+import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../shared/activeTaskNavigation'
 import { api, type JsonObject } from '../../shared/api'
+import { insistOnStop, untilAtRest } from '../../shared/armStop'
 import {
   collectionControlPendingActive,
   collectionControlPendingFromRecording,
@@ -24,10 +21,6 @@ import { createRecordingNews, find, isActiveRecording, type RecordingNews } from
 
 /** How long a phase control may wait for its effect before another one can be sent. */
 const CONTROL_EFFECT_MS = 2000
-const STOP_EFFECT_MS = 10_000
-/** Once the recording is being stopped, its episodes are saved too. */
-const SAVING_MS = 60_000
-const CHECK_MS = 100
 
 const CONTROLS = {
   advance: { send: api.advanceRecordingPhase, sentKey: 'collection.control.advanceSent' },
@@ -102,13 +95,14 @@ export function useRecordingWork(action: AsyncAction) {
     }
     setStopsUnderWay((count) => count + 1)
     const accepted = await action.run(async () => {
-      try {
-        const answer = await settleTaskStop(() => news.command(() => api.stopRecording(id)))
-        if (answer === null) news.forget(id)
-      } catch (error) {
-        // The answer was lost, but not the stop.
-        if (!isEnding(news, id)) throw error
-      }
+      const answer = await insistOnStop(
+        () => news.command(() => api.stopRecording(id)),
+        async () => {
+          await news.look()
+          return isEnding(news, id)
+        },
+      )
+      if (answer === null) news.forget(id)
     }, t('collection.stopConfirm.sent'))
     setStopsUnderWay((count) => count - 1)
     void news.look()
@@ -118,14 +112,15 @@ export function useRecordingWork(action: AsyncAction) {
   /** As `stop`, but waits until the arms are at rest, or hold themselves. */
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
     if (!(await stop())) return false
-    const begun = performance.now()
-    for (;;) {
+    const look = () => {
       const { active } = news.state()
-      if (isDampedHoldRuntime(active)) return ACTIVE_TASK_RELEASE_REQUIRED
-      if (!active && !latest.current.starting) return true
-      const limit = collectionRecordingStatus(active) === 'stopping' ? SAVING_MS : STOP_EFFECT_MS
-      if (performance.now() - begun > limit) return false
-      await delay(CHECK_MS)
+      return isDampedHoldRuntime(active) ? ACTIVE_TASK_RELEASE_REQUIRED : !active && !latest.current.starting
+    }
+    for (;;) {
+      const result = await untilAtRest(look)
+      const { active, failure } = news.state()
+      // Once the arms are at rest, the episodes are still saved, which takes as long as it takes.
+      if (result !== false || failure || collectionRecordingStatus(active) !== 'stopping') return result
     }
   }
 
@@ -172,8 +167,6 @@ export function useRecordingWork(action: AsyncAction) {
     confirmRelease,
   }
 }
-
-const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 function isEnding(news: RecordingNews, id: string): boolean {
   const recording = find(news.state().recordings ?? [], id)

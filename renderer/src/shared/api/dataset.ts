@@ -42,12 +42,9 @@ export const stopDatasetReplay = () => post('/api/datasets/replay/stop-active', 
 export const confirmDatasetReplayRelease = (replayId: string) =>
   post(path`/api/datasets/replay/${replayId}/confirm-release`, {}, PATIENTLY)
 
-/** The answer to a stop may come only when the episodes are saved. Another stop can be sent meanwhile. */
-const SAVING = { limitMs: 10_000 }
-
 export const getRecordings = () => get('/api/recordings', AT_ONCE)
 export const startRecording = (recording: JsonObject) => post('/api/recordings/start', recording, PATIENTLY)
-export const stopRecording = (recordingId: string) => post(path`/api/recordings/${recordingId}/stop`, {}, SAVING)
+export const stopRecording = (recordingId: string) => post(path`/api/recordings/${recordingId}/stop`, {}, AT_ONCE)
 export const advanceRecordingPhase = (recordingId: string) =>
   post(path`/api/recordings/${recordingId}/advance-current-phase`, {}, AT_ONCE)
 export const rerecordEpisode = (recordingId: string) =>
