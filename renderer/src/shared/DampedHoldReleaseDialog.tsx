@@ -10,7 +10,8 @@ interface DampedHoldReleaseDialogProps {
   body: string
   confirmLabel: string
   busy: boolean
-  onConfirm: () => unknown
+  /** Null while nobody knows what to release. */
+  onConfirm: (() => unknown) | null
 }
 
 /** Asks to let go of an arm that holds itself. There is no way around it: only the confirmed release ends it. */
@@ -41,7 +42,13 @@ export function DampedHoldReleaseDialog({ title, body, confirmLabel, busy, onCon
           <small>{t('device.teleop.dampedHold.detail')}</small>
         </div>
         <footer className="dialog__footer">
-          <Button variant="primary" icon={<Check aria-hidden />} busy={busy} onClick={() => onConfirm()}>
+          <Button
+            variant="primary"
+            icon={<Check aria-hidden />}
+            busy={busy}
+            disabled={onConfirm === null}
+            onClick={() => onConfirm?.()}
+          >
             {confirmLabel}
           </Button>
         </footer>
