@@ -16,8 +16,8 @@ export function RemoteProjectOverview({ setup }: { setup: ProjectRecord }) {
   const isReady = steps.every(({ done }) => done)
   return (
     <>
-      <RemoteServiceOverviewCard overview={overview} isNextStep={isReady} />
       <RemoteReadinessCard steps={steps} isNextStep={!isReady} />
+      <RemoteServiceOverviewCard overview={overview} isNextStep={isReady} />
       <RemoteCurrentSessionCard overview={overview} />
       <RemoteRecentSessionsCard rows={overview.recent.map((session) => buildRecentSessionRow(session, t))} />
     </>

@@ -17,9 +17,9 @@ export function RemoteRecentSessionsCard({ rows }: { rows: RecentSessionRow[] })
           {rows.map(({ key, sessionId, operator, when, statusLabel, tone }) => (
             <li key={key}>
               <div>
+                <code>{sessionId}</code>
                 <strong>{operator}</strong>
                 <small>{when}</small>
-                <code>{sessionId}</code>
               </div>
               <span className="status-badge" data-tone={tone}>
                 {statusLabel}
