@@ -17,18 +17,21 @@ function sharedTextKeys(): Plugin {
   return {
     name: 'shared-text-keys',
     apply: 'build',
-    async load(id) {
-      const [, locales, language] = /^(.*\/locales)\/(zh|ja|fr)\/index\.ts$/.exec(id) ?? []
-      if (!locales || !language) return null
-      const texts = async (code: string) => {
-        const { module } = await runnerImport<Record<string, Record<string, string>>>(`${locales}/${code}/index.ts`)
-        return module[`${code.toUpperCase()}_WRITTEN`]!
-      }
-      const [english, own] = await Promise.all([texts('en'), texts(language)])
-      const list = Object.keys(english).map((key) => own[key])
-      return `import { EN_WRITTEN } from '../en'
-        const texts = ${JSON.stringify(list)}
-        export const ${language.toUpperCase()}_WRITTEN = Object.fromEntries(Object.keys(EN_WRITTEN).map((key, index) => [key, texts[index]]))`
+    load: {
+      filter: { id: /\/locales\/(zh|ja|fr)\/index\.ts$/ },
+      async handler(id) {
+        const language = id.split('/').at(-2)!
+        const texts = async (code: string) => {
+          const file = id.replace(`/${language}/index.ts`, `/${code}/index.ts`)
+          const { module } = await runnerImport<Record<string, Record<string, string>>>(file, { configFile: false })
+          return module[`${code.toUpperCase()}_WRITTEN`]!
+        }
+        const [english, own] = await Promise.all([texts('en'), texts(language)])
+        const list = Object.keys(english).map((key) => own[key])
+        return `import { EN_WRITTEN } from '../en'
+          const texts = ${JSON.stringify(list)}
+          export const ${language.toUpperCase()}_WRITTEN = Object.fromEntries(Object.keys(EN_WRITTEN).map((key, index) => [key, texts[index]]))`
+      },
     },
   }
 }
