@@ -1,8 +1,9 @@
 import { type ReactNode, useId } from 'react'
 import { Button } from '../../shared/Button'
+import { CardHeader } from '../../shared/CardHeader'
 import { useT } from '../../shared/i18n'
 import { submitOnEnter } from '../../shared/keyboard'
-import { Notice, ProductAccessGate, ProductCheckboxField, ProductField } from '../../shared/layout'
+import { EmptyState, Notice, ProductAccessGate, ProductCheckboxField, ProductField } from '../../shared/layout'
 import { positiveIntegerDraft } from '../../shared/numberDraft'
 import { OperationStartupStatus } from '../../shared/OperationStartupStatus'
 import { PanelCard } from '../../shared/PanelCard'
@@ -56,11 +57,11 @@ export function RunConfigurationSection(props: RunConfigurationSectionProps) {
     const isUnread = configuration.isMissing('models')
     return (
       <PanelCard className="run-configuration">
-        <h2>{t('run.config.title')}</h2>
-        <div className="empty-state">
-          <strong>{t(isUnread ? 'run.modelUnavailable.title' : 'run.noModel.title')}</strong>
-          <p>{t(isUnread ? 'run.modelUnavailable.body' : 'run.noModel.body')}</p>
-        </div>
+        <CardHeader title={t('run.config.title')} />
+        <EmptyState
+          title={t(isUnread ? 'run.modelUnavailable.title' : 'run.noModel.title')}
+          message={t(isUnread ? 'run.modelUnavailable.body' : 'run.noModel.body')}
+        />
       </PanelCard>
     )
   }
@@ -76,11 +77,10 @@ export function RunConfigurationSection(props: RunConfigurationSectionProps) {
 
   return (
     <PanelCard className="run-configuration">
-      <header className="run-configuration__head">
-        <h2>{t('run.config.title')}</h2>
+      <CardHeader title={t('run.config.title')}>
         <span className="project-chip">{t(isCloud ? 'run.mode.cloud' : 'run.mode.evaluation')}</span>
-      </header>
-      <RunModelList configuration={configuration} disabled={disabled} locked={locked} />
+      </CardHeader>
+      <RunModelList configuration={configuration} disabled={disabled} />
       {!locked && (
         <Choice
           label={t('run.mode.groupLabel')}

@@ -7,6 +7,7 @@ import { useT } from '../../shared/i18n'
 import { Modal } from '../../shared/Modal'
 import type { ProjectRecord } from '../../shared/project'
 import { pushToast } from '../../shared/toast'
+import { RunConnectionLine } from './RunConnectionLine'
 import { buildRunDiagnosticsViewModel, deploymentDetailText, deploymentLogText } from './runDiagnosticsViewModel'
 
 interface RunDiagnosticsSectionProps {
@@ -63,6 +64,7 @@ export function RunDiagnosticsSection({ run, action }: RunDiagnosticsSectionProp
     <details className="run-diagnostics">
       <summary>{t('run.detail.diagnostics')}</summary>
       <div>
+        <RunConnectionLine run={run} />
         <code>{meta}</code>
         <div className="button-row">
           <Button variant="secondary" compact icon={<Download aria-hidden />} onClick={exportRunLogs}>

@@ -6,20 +6,17 @@ import type { RunConfiguration } from './useRunConfiguration'
 interface RunModelListProps {
   configuration: RunConfiguration
   disabled: boolean
-  /** A run has the arm: only its model counts. */
-  locked: boolean
 }
 
 /** The models that fit the arm. */
-export function RunModelList({ configuration, disabled, locked }: RunModelListProps) {
+export function RunModelList({ configuration, disabled }: RunModelListProps) {
   const t = useT()
   const { runnable, situation, chooseModel } = configuration
-  const listed = locked ? runnable.filter((model) => model === situation.model) : runnable
   return (
     <div className="field">
       <span className="field__label">{t('run.model')}</span>
       <ul className="run-models" aria-label={t('run.model')}>
-        {listed.map((model) => {
+        {runnable.map((model) => {
           const id = runModelTargetId(model)
           const name = runModelDisplayName(model, id)
           const steps = modelTrainSteps(model)

@@ -29,13 +29,13 @@ import { StopButton } from '../../shared/StopButton'
 import { dismissToast, pushErrorToast, pushToast, useActionToastFeedback } from '../../shared/toast'
 import { RunAdvancedSettingsSection } from './RunAdvancedSettingsSection'
 import { RunConfigurationSection } from './RunConfigurationSection'
+import { RunConnectionLine } from './RunConnectionLine'
 import { RunDiagnosticsSection } from './RunDiagnosticsSection'
 import { RunFennTerminalAccessory } from './RunFennTerminalAccessory'
 import { RunIdleDiagnostics } from './RunIdleDiagnostics'
 import { RunPreviewSection } from './RunPreviewSection'
 import { RunRsMotionSection } from './RunRsMotionSection'
 import { RunStartConfirmModal } from './RunStartConfirmModal'
-import { buildRunConnectionHealth } from './runDiagnosticsViewModel'
 import { loadRunPageResources } from './runPageData'
 import { runNeedsConfirmation, runStartObstacle, runStartRequest, runsOnThisComputer } from './runPlan'
 import { runSetupPreviewsEnabled } from './runPreviewViewModel'
@@ -232,7 +232,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
             starting={starting}
             instruction={instruction}
             pendingNotice={taskNotice}
-            health={active && buildRunConnectionHealth(active, t)}
+            connection={active && <RunConnectionLine run={active} onlyTrouble />}
             showSwitch={!atWork && !configuration.isMissing('setup')}
             switchDisabled={action.busy}
             onEnabledChange={changePreviews}

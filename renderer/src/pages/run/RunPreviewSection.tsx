@@ -2,10 +2,10 @@ import { CameraOff, Columns2, RefreshCw, Rows2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { IconButton } from '../../shared/Button'
 import { CameraPreviewGrid } from '../../shared/CameraPreview'
+import { CardHeader } from '../../shared/CardHeader'
 import { useT } from '../../shared/i18n'
 import { PanelCard } from '../../shared/PanelCard'
 import type { ProjectRecord } from '../../shared/project'
-import type { RunConnectionHealth } from './runDiagnosticsViewModel'
 import { runPreviewCameras, runSetupPreviewsEnabled } from './runPreviewViewModel'
 
 interface RunPreviewSectionProps {
@@ -16,7 +16,7 @@ interface RunPreviewSectionProps {
   instruction: string
   /** What was sent to the run and shows with its next action. */
   pendingNotice: string
-  health: RunConnectionHealth | null
+  connection: ReactNode
   /** The preference can be changed. */
   showSwitch: boolean
   switchDisabled: boolean
@@ -27,7 +27,7 @@ interface RunPreviewSectionProps {
 
 /** What the arm does, as its cameras see it, and what it was told to do. */
 export function RunPreviewSection(props: RunPreviewSectionProps) {
-  const { setup, runId, starting, instruction, pendingNotice, health, accessory, diagnostics } = props
+  const { setup, runId, starting, instruction, pendingNotice, connection, accessory, diagnostics } = props
   const t = useT()
   const [stacked, setStacked] = useState(false)
   const [revision, setRevision] = useState(0)
@@ -44,33 +44,34 @@ export function RunPreviewSection(props: RunPreviewSectionProps) {
 
   return (
     <PanelCard className="run-preview">
-      <header className="run-preview__head">
-        <h2>{t('run.status.heading')}</h2>
-        {accessory}
-        {enabled !== null && props.showSwitch && (
-          <label className="run-preview__switch">
-            <input
-              type="checkbox"
-              checked={enabled}
-              disabled={props.switchDisabled}
-              onChange={({ currentTarget }) => props.onEnabledChange(currentTarget.checked)}
+      <CardHeader title={t('run.status.heading')}>
+        <div className="run-preview__controls">
+          {accessory}
+          {enabled !== null && props.showSwitch && (
+            <label className="run-preview__switch">
+              <input
+                type="checkbox"
+                checked={enabled}
+                disabled={props.switchDisabled}
+                onChange={({ currentTarget }) => props.onEnabledChange(currentTarget.checked)}
+              />
+              {t('run.preview.enabled')}
+            </label>
+          )}
+          {enabled && runId && (
+            <IconButton
+              icon={<RefreshCw aria-hidden />}
+              label={t('run.preview.refresh')}
+              onClick={() => setRevision(revision + 1)}
             />
-            {t('run.preview.enabled')}
-          </label>
-        )}
-        {enabled && runId && (
+          )}
           <IconButton
-            icon={<RefreshCw aria-hidden />}
-            label={t('run.preview.refresh')}
-            onClick={() => setRevision(revision + 1)}
+            icon={stacked ? <Columns2 aria-hidden /> : <Rows2 aria-hidden />}
+            label={t(stacked ? 'run.preview.layoutSideBySide' : 'run.preview.layoutStack')}
+            onClick={() => setStacked(!stacked)}
           />
-        )}
-        <IconButton
-          icon={stacked ? <Columns2 aria-hidden /> : <Rows2 aria-hidden />}
-          label={t(stacked ? 'run.preview.layoutSideBySide' : 'run.preview.layoutStack')}
-          onClick={() => setStacked(!stacked)}
-        />
-      </header>
+        </div>
+      </CardHeader>
       {instruction && (
         <p className="run-preview__instruction" title={instruction}>
           <span>{t('run.instructionLabel')}</span>
@@ -79,15 +80,7 @@ export function RunPreviewSection(props: RunPreviewSectionProps) {
       )}
       {pendingNotice && <p role="status">{pendingNotice}</p>}
       <CameraPreviewGrid cameras={cameras} layout={stacked ? 'stack' : 'side-by-side'} />
-      {health && (
-        <p className="run-preview__health">
-          <span className="status-badge" data-tone={health.tone}>
-            {health.statusLabel}
-          </span>
-          <span>{health.latencyText}</span>
-          <span>{health.watchdogText}</span>
-        </p>
-      )}
+      {connection}
       {diagnostics}
     </PanelCard>
   )
