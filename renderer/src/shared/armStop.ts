@@ -1,5 +1,7 @@
 import { type ActiveTaskStopResult, settleTaskStop } from './activeTaskNavigation'
 import { ApiError } from './api'
+import { isHardwareReleasedRuntime } from './hardwareSafety'
+import { t } from './i18n'
 
 const STOP_ATTEMPTS = 4
 /** A large arm may need some seconds to go home. */
@@ -36,5 +38,21 @@ export async function untilAtRest(
     const result = await look()
     if (result !== false || performance.now() > deadline) return result
     await new Promise((resolve) => setTimeout(resolve, LOOK_INTERVAL_MS))
+  }
+}
+
+/**
+ * Lets go of an arm that holds itself, and fails unless the backend says that it did. When the answer is lost the release
+ * may not be: `look` then reads how the task stands.
+ */
+export async function releaseArm(send: () => Promise<unknown>, look: () => Promise<unknown>): Promise<unknown> {
+  try {
+    const answer = await send()
+    if (isHardwareReleasedRuntime(answer)) return answer
+    throw new Error(t('navigationGuard.releaseFailed'))
+  } catch (error) {
+    const seen = await look().catch(() => null)
+    if (isHardwareReleasedRuntime(seen)) return seen
+    throw error
   }
 }

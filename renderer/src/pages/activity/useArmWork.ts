@@ -5,8 +5,8 @@ import {
   completePendingActiveTaskNavigation,
 } from '../../shared/activeTaskNavigation'
 import { ApiError, api } from '../../shared/api'
-import { insistOnStop, untilAtRest } from '../../shared/armStop'
-import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
+import { insistOnStop, releaseArm, untilAtRest } from '../../shared/armStop'
+import { isDampedHoldRuntime } from '../../shared/hardwareSafety'
 import { type AsyncAction, type AsyncActionResult, useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { useActionToastFeedback } from '../../shared/toast'
@@ -170,9 +170,9 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   async function confirmRelease() {
     if (releasing.busy) return
     await releasing.run(async () => {
-      const answer = await api.confirmReleaseActionRuntime()
-      if (!isHardwareReleasedRuntime(answer)) throw new Error(t('navigationGuard.releaseFailed'))
-      runtime.show(answer)
+      const { kind, job } = jobs.observed ?? {}
+      const readJob = kind === 'playback' ? api.getActionPlayback : api.getActionRecording
+      await releaseArm(api.confirmReleaseActionRuntime, async () => job && readJob(job.id))
       completePendingActiveTaskNavigation()
     }, t('activity.actions.dampedHold.releaseSent'))
     void runtime.refresh()

@@ -8,7 +8,7 @@ import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/ToastPortal'
 import { dismissToast } from '../../shared/toast'
-import { connectBackend, later, refusal } from '../backend.fixture'
+import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
 import { DatasetReplay } from './DatasetReplay'
 import { useDataActionFeedback } from './dataActionFeedback'
 import { shownEpisode } from './datasetReplay'
@@ -132,10 +132,14 @@ test('nobody leaves before the arm that holds itself was really released', async
   expect(await leaving).toBe(true)
   await userEvent.keyboard('{Escape}')
   await release.click()
-  await expect.element(page.getByText('The backend did not confirm a safe robot release')).toBeVisible()
+  await expect.element(page.getByText('The backend did not confirm a safe robot release').first()).toBeVisible()
   expect(window.location.hash).toBe('#/data')
 
-  answers[RELEASE] = () => (answers[LOOK] = record('stopped', { released: true }))
+  // The answer is lost, but not the release.
+  answers[RELEASE] = () => {
+    answers[LOOK] = record('stopped', { released: true })
+    return nobodyThere()
+  }
   await release.click()
   await expect.poll(() => window.location.hash).toBe('#/device')
   await expect.element(release).not.toBeInTheDocument()

@@ -6,8 +6,8 @@ import {
   useActiveTaskNavigationGuard,
 } from '../../shared/activeTaskNavigation'
 import { ApiError, api, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
-import { insistOnStop, untilAtRest } from '../../shared/armStop'
-import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
+import { insistOnStop, releaseArm, untilAtRest } from '../../shared/armStop'
+import { isDampedHoldRuntime } from '../../shared/hardwareSafety'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useQuitGuard } from '../../shared/hooks/useQuitGuard'
 import { useT } from '../../shared/i18n'
@@ -140,9 +140,12 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   async function confirmRelease() {
     setReleasing(true)
     try {
-      const answer = asRecord(await api.confirmDatasetReplayRelease(replayId(replay)))
-      if (!isHardwareReleasedRuntime(answer)) return showActionError(t('navigationGuard.releaseFailed'))
-      keep(answer)
+      const id = replayId(replay)
+      const released = await releaseArm(
+        () => api.confirmDatasetReplayRelease(id),
+        () => api.getDatasetReplay(id),
+      )
+      keep(asRecord(released))
       completePendingActiveTaskNavigation()
       void refreshDatasetsSilently()
     } catch (error) {

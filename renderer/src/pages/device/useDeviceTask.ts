@@ -1,7 +1,9 @@
 import { type RefObject, useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { completePendingActiveTaskNavigation } from '../../shared/activeTaskNavigation'
 import { describeApiErrorNotice, type ErrorNoticeData } from '../../shared/api'
 import { insistOnStop } from '../../shared/armStop'
 import { normalizedDeviceState } from '../../shared/device/workflowRecords'
+import { isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import type { ProjectRecord } from '../../shared/project'
 import { pushErrorToast } from '../../shared/toast'
@@ -29,6 +31,8 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
 
   const keep = useCallback((next: ProjectRecord | null) => {
     news.current++
+    // Before the screen knows: it would drop what waits for the release.
+    if (isHardwareReleasedRuntime(next)) completePendingActiveTaskNavigation()
     setRecord(next)
   }, [])
 

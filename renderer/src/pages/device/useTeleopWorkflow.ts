@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { completePendingActiveTaskNavigation } from '../../shared/activeTaskNavigation'
 import { ApiError, api } from '../../shared/api'
+import { releaseArm } from '../../shared/armStop'
 import { motionVerificationConfirmed } from '../../shared/device/setupGuard'
 import {
   motionVerificationId,
@@ -102,10 +102,12 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
   async function confirmRelease() {
     setReleasing(true)
     await action.run(async () => {
-      const answer = await api.confirmReleaseMotionVerification(motionVerificationId(test))
-      // Before the screen knows: it would drop what waits for the release.
-      completePendingActiveTaskNavigation()
-      arms.motion.keep({ ...test, ...answer })
+      const id = motionVerificationId(test)
+      const released = await releaseArm(
+        () => api.confirmReleaseMotionVerification(id),
+        () => api.getMotionVerification(id),
+      )
+      arms.motion.keep({ ...test, ...asRecord(released) })
     }, t('device.teleop.releaseSent'))
     setReleasing(false)
     void arms.refresh()

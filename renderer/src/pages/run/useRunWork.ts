@@ -2,7 +2,7 @@ import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../shared/activeTaskNavigation'
 import { ApiError, api, describeTaskError, type JsonObject } from '../../shared/api'
-import { insistOnStop, untilAtRest } from '../../shared/armStop'
+import { insistOnStop, releaseArm, untilAtRest } from '../../shared/armStop'
 import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
 import { type AsyncAction, useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
@@ -176,17 +176,19 @@ export function useRunWork({ action, marks }: RunWorkOptions) {
   /** Lets go of the arm, once the operator has guided it home. */
   async function confirmRelease() {
     const id = activeId
-    const released = await releaseAction.run(async () => {
-      try {
-        const answer = await news.command(() => api.confirmReleaseRun(id))
-        if (isHardwareReleasedRuntime(answer)) return
-        throw new Error(describeTaskError(answer, t('navigationGuard.releaseFailed')))
-      } catch (error) {
-        // The answer was lost, but not the release.
-        await news.look()
-        if (!isHardwareReleasedRuntime(findRun(news.state().runs ?? [], id))) throw error
-      }
-    })
+    const released = await releaseAction.run(() =>
+      releaseArm(
+        async () => {
+          const answer = await news.command(() => api.confirmReleaseRun(id))
+          if (isHardwareReleasedRuntime(answer)) return answer
+          throw new Error(describeTaskError(answer, t('navigationGuard.releaseFailed')))
+        },
+        async () => {
+          await news.look()
+          return findRun(news.state().runs ?? [], id)
+        },
+      ),
+    )
     if (!released) return
     marks.remember(id)
     pushToast(t('run.dampedHold.releaseSent'))
