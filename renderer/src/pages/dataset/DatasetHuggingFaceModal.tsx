@@ -1,7 +1,6 @@
 import { Cloud, Download, Eye, Share2 } from 'lucide-react'
-import { useId, useRef } from 'react'
+import { useId } from 'react'
 import { Button, IconButton } from '../../shared/Button'
-import { FieldErrorBubble } from '../../shared/FieldErrorBubble'
 import { HuggingFaceConnectModal } from '../../shared/HuggingFaceConnectModal'
 import { InlinePrefixedField } from '../../shared/InlinePrefixedField'
 import { useT } from '../../shared/i18n'
@@ -25,12 +24,12 @@ export function DatasetHuggingFace({ hub }: { hub: HuggingFaceWorkspace }) {
 function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
   const t = useT()
   const { mode, form, viewModel, busy } = hub
-  const { active, canSubmit, needsConnection } = viewModel
+  const { active, canSubmit, needsConnection, connected } = viewModel
   const isImport = mode === 'import'
   return (
     <Modal
       title={t(isImport ? 'data.hf.importTitle' : 'data.hf.uploadTitle')}
-      hint={isImport ? t('data.hf.hint') : undefined}
+      hint={isImport && !connected ? t('data.hf.hint') : undefined}
       onClose={hub.close}
       footer={
         <>
@@ -112,7 +111,6 @@ function ImportFields({ hub }: { hub: HuggingFaceWorkspace }) {
   const t = useT()
   const repositoryId = useId()
   const errorId = useId()
-  const nameInput = useRef<HTMLInputElement>(null)
   const { form, viewModel, busy } = hub
   const { active, datasetNameError } = viewModel
   return (
@@ -143,7 +141,6 @@ function ImportFields({ hub }: { hub: HuggingFaceWorkspace }) {
       </div>
       <ProductField label={t('data.field.datasetName')}>
         <input
-          ref={nameInput}
           type="text"
           value={form.datasetName}
           placeholder={t('data.hf.localNamePlaceholder')}
@@ -154,7 +151,11 @@ function ImportFields({ hub }: { hub: HuggingFaceWorkspace }) {
           onKeyDown={(event) => submitOnEnter(event, hub.submit)}
         />
       </ProductField>
-      {datasetNameError && <FieldErrorBubble id={errorId} input={nameInput} message={datasetNameError} />}
+      {datasetNameError && (
+        <p id={errorId} className="field-error" role="alert">
+          {datasetNameError}
+        </p>
+      )}
       <ProductField label={t('data.hf.revision')}>
         <input
           type="text"
