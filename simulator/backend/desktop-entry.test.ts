@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { Agent, request } from 'node:https'
 import { createServer } from 'node:net'
 import { dirname, join } from 'node:path'
@@ -26,26 +26,19 @@ beforeAll(() =>
 )
 afterAll(() => rmSync(built, { recursive: true, force: true }))
 
-async function freePort() {
-  const server = createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as { port: number }
-  server.close()
-  return port
-}
-
 async function start(folder: string, environment: Record<string, string> = {}) {
-  const port = await freePort()
   const backend = spawn(process.execPath, [join(built, 'desktop-entry.js')], {
-    env: { ...process.env, WEBUI_BACKEND_STORAGE_ROOT: folder, WEBUI_BACKEND_PORT: String(port), ...environment },
+    env: { ...process.env, WEBUI_BACKEND_STORAGE_ROOT: folder, WEBUI_BACKEND_PORT: '0', ...environment },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
   onTestFinished(() => void backend.kill('SIGKILL'))
+  const exited = once(backend, 'exit')
   let output = ''
   for (const stream of [backend.stdout, backend.stderr]) stream.on('data', (text) => (output += text))
   while (!output.includes('backend ready') && backend.exitCode === null) {
-    await Promise.race([once(backend.stdout, 'data'), once(backend, 'exit')])
+    await Promise.race([once(backend.stdout, 'data'), exited])
   }
+  const port = /ready on https:.*:(\d+)/.exec(output)?.[1]
   const agent = new Agent({ keepAlive: true, rejectUnauthorized: false })
   onTestFinished(() => agent.destroy())
 
@@ -59,37 +52,53 @@ async function start(folder: string, environment: Record<string, string> = {}) {
       sending.on('error', reject).end(JSON.stringify(body))
     })
   }
-  return { backend, ask, output: () => output }
+  return { backend, exited, ask, output: () => output }
 }
 
 test('killed at any moment, it comes back with all that it had confirmed', async () => {
   const folder = temporaryFolder()
-  const confirmed: string[] = []
+  let confirmed: string[] = []
   for (let life = 0; life < 6; life++) {
-    const { backend, ask } = await start(folder, { SIMULATOR_SCENARIO: 'first-run' })
+    const { backend, exited, ask } = await start(folder, { SIMULATOR_SCENARIO: 'first-run' })
+    const create = (name: string) => ask('POST', '/api/projects', { name, project_type: 'ai_training' })
     const names = (await ask('GET', '/api/projects')).map(({ name }) => name)
     // The write that was under way may have been stored without its answer getting out; nothing else may differ.
-    expect(names.slice(-confirmed.length || names.length)).toEqual(confirmed)
+    expect(names.slice(names.length - confirmed.length)).toEqual(confirmed)
     expect(names.length - confirmed.length).toBeLessThanOrEqual(1)
-    confirmed.splice(0, confirmed.length, ...names)
+    confirmed = names
 
-    const killing = setTimeout(() => backend.kill('SIGKILL'), 20 + life * 17)
-    for (let write = 0; ; write++) {
-      const name = `Life ${life}, project ${write}`
-      const answered = await ask('POST', '/api/projects', { name, project_type: 'ai_training' }).catch(() => null)
-      if (!answered) break
+    for (const name of [`Life ${life}, first`, `Life ${life}, second`]) {
+      await create(name)
       confirmed.unshift(name)
     }
-    clearTimeout(killing)
+    const last = `Life ${life}, last`
+    const answer = create(last).catch(() => null)
+    await new Promise((resolve) => setTimeout(resolve, life))
+    backend.kill('SIGKILL')
+    if (await answer) confirmed.unshift(last)
+    await exited
   }
-  expect(confirmed.length).toBeGreaterThan(6)
+})
+
+test.each([
+  { what: 'cut short', text: '{"projects":[' },
+  { what: 'of another shape', text: '{"projects":{}}' },
+])('a saved world that is $what is set aside', async ({ text }) => {
+  const folder = temporaryFolder()
+  const home = join(folder, 'simulated-backend')
+  mkdirSync(home)
+  writeFileSync(join(home, 'world.json'), text)
+  const { ask } = await start(folder)
+  expect(await ask('GET', '/api/projects')).toHaveLength(3)
+  const [aside] = readdirSync(folder).filter((name) => name.startsWith('simulated-backend-unreadable-'))
+  expect(readFileSync(join(folder, aside!, 'world.json'), 'utf8')).toBe(text)
 })
 
 test('it tells its progress before it listens and ends at once when asked', async () => {
-  const { backend, output } = await start(temporaryFolder())
+  const { backend, exited, output } = await start(temporaryFolder())
   expect(output().indexOf('WEBUI_BACKEND_STARTUP_PROGRESS {"phase":"runtime-imports"')).toBe(0)
   backend.kill('SIGTERM')
-  expect(await once(backend, 'exit')).toEqual([0, null])
+  expect(await exited).toEqual([0, null])
 })
 
 test('a port in use is told in a sentence', async () => {
@@ -110,9 +119,9 @@ test('a start can be made to go wrong', async () => {
     operations: [{ operation: 'GET /api/projects', effect: 'drop' }],
   }
   const environment = { SIMULATOR_CONTROL: '1', SIMULATOR_START_FAULTS: JSON.stringify(faults) }
-  const { backend, ask, output } = await start(temporaryFolder(), environment)
+  const { backend, exited, ask, output } = await start(temporaryFolder(), environment)
   backend.kill('SIGTERM')
   await expect(ask('GET', '/api/projects')).rejects.toThrow()
-  expect(await once(backend, 'exit')).toEqual([7, null])
+  expect(await exited).toEqual([7, null])
   expect(output()).toMatch('ordered line')
 })

@@ -1,3 +1,4 @@
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { openArchives } from './archives'
 import { ownCertificate } from './certificate'
@@ -51,6 +52,7 @@ for (const [index, component] of COMPONENTS.entries()) {
 const folder = join(WEBUI_BACKEND_STORAGE_ROOT, 'simulated-backend')
 const control = SIMULATOR_CONTROL === '1' ? createControl() : null
 const store = openStore(folder, SCENARIOS[SIMULATOR_SCENARIO as ScenarioName], emptyWorld)
+if (store.setAside) log(`the saved world cannot be read and was put into ${store.setAside}`)
 const archives = openArchives(join(folder, 'archives'))
 if (SIMULATOR_SCENARIO !== 'first-run' && process.env.WEBUI_STORAGE_MANIFEST_PATH) leaveOldReports()
 const certificate = await ownCertificate(folder)
@@ -63,5 +65,5 @@ if (control) await meetStartFaults(JSON.parse(SIMULATOR_START_FAULTS), control)
 server.listen(Number(WEBUI_BACKEND_PORT), HOST, () => {
   // Only now is it certain that no other backend is at work in this folder.
   archives.keepOnly(store.mentions)
-  log(`simulated backend ready on https://${HOST}:${WEBUI_BACKEND_PORT}`)
+  log(`simulated backend ready on https://${HOST}:${(server.address() as AddressInfo).port}`)
 })

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { isKnownTask } from './tasks'
 import type { World } from './world'
 
 /**
@@ -9,11 +10,17 @@ import type { World } from './world'
 export function openStore(folder: string, firstWorld: () => World, emptyWorld: () => World) {
   const file = join(folder, 'world.json')
   const unfinished = `${file}.new`
-  mkdirSync(folder, { recursive: true })
 
   let saved = existsSync(file) ? readFileSync(file, 'utf8') : ''
-  // Members that a newer simulator has added start empty in an older world.
-  let world: World = saved ? { ...emptyWorld(), ...JSON.parse(saved) } : firstWorld()
+  const known = saved ? readWorld(saved, emptyWorld()) : null
+  const setAside = saved && !known ? `${folder}-unreadable-${Date.now()}` : null
+  if (setAside) {
+    // The whole folder, so that the files which this world names stay with it.
+    renameSync(folder, setAside)
+    saved = ''
+  }
+  let world = known ?? firstWorld()
+  mkdirSync(folder, { recursive: true })
 
   function save() {
     const text = JSON.stringify(world)
@@ -26,6 +33,8 @@ export function openStore(folder: string, firstWorld: () => World, emptyWorld: (
   save()
 
   return {
+    /** Where a world was put that can't be read any more; null when there was none. */
+    setAside,
     /** Runs one step to its end: all of it is stored, or none of it has happened. */
     transact<Result>(step: (world: World) => Result): Result {
       try {
@@ -44,3 +53,26 @@ export function openStore(folder: string, firstWorld: () => World, emptyWorld: (
 }
 
 export type Store = ReturnType<typeof openStore>
+
+/** A world that another version may have saved; null when it is none. */
+function readWorld(text: string, usual: World): World | null {
+  try {
+    const world = completed(JSON.parse(text), usual) as World
+    return { ...world, tasks: world.tasks.filter(isKnownTask) }
+  } catch {
+    return null
+  }
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Members that a newer simulator has added are as in an empty world. */
+function completed(value: unknown, usual: unknown): unknown {
+  if (value === undefined) return usual
+  if (Array.isArray(usual) && !Array.isArray(value)) throw new Error('This should be a list.')
+  if (!isRecord(usual)) return value
+  if (!isRecord(value)) throw new Error('This should be a record.')
+  const members = Object.entries(usual).map(([name, member]) => [name, completed(value[name], member)])
+  return { ...value, ...Object.fromEntries(members) }
+}

@@ -93,6 +93,9 @@ const RULES: Record<TaskKind, Rule> = {
   hubDownload: { stopMs: 1500 },
 }
 
+/** A saved world may hold tasks of a kind that this simulator does not have. */
+export const isKnownTask = ({ kind }: Task) => Object.hasOwn(RULES, kind)
+
 /** For a phase that only a stop ends. */
 export const ENDLESS_MS = 10 * 365 * 24 * 3600 * 1000
 

@@ -1,4 +1,5 @@
-import { rmSync } from 'node:fs'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { startBackend } from './backend-under-test'
 
@@ -16,6 +17,20 @@ test('a project lives from its creation to its end, over a restart', async () =>
   expect(await second.result('GET /api/projects/active')).toMatchObject({ name: 'Bricks' })
   expect((await second.ask(`DELETE /api/projects/${project.project_id}`)).status).toBe(204)
   expect(await second.result('GET /api/projects/active')).toEqual({})
+})
+
+test('a world that an older or newer simulator saved still opens', async () => {
+  const first = await startBackend()
+  first.stop()
+  const file = join(first.folder, 'world.json')
+  const { terminal: _, storagePolicy, ...older } = JSON.parse(readFileSync(file, 'utf8'))
+  delete storagePolicy.zone_warning_bytes.temp
+  const foreign = { id: 'x', kind: 'juggling', startedAt: 0, phases: [], data: {} }
+  writeFileSync(file, JSON.stringify({ ...older, storagePolicy, tasks: [foreign, ...older.tasks] }))
+  const { result } = await startBackend('first-run', first.folder)
+  expect(await result('GET /api/projects')).toHaveLength(3)
+  expect((await result('GET /api/storage/policy')).zone_warning_bytes.temp).toBeGreaterThan(0)
+  expect(await result('GET /api/fenn/status')).toMatchObject({ connected: false })
 })
 
 test('a change that cannot be stored is reported as failed and has not happened', async () => {

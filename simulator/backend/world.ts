@@ -6,6 +6,7 @@ import type { Task } from './tasks'
 /**
  * Everything the simulated backend knows, as plain data. No password and no access token is ever part of it as it was typed.
  * Records that the page receives as they stand have its names.
+ * What a later version adds to the records of a list has to be optional: worlds that were saved before lack it.
  */
 export interface World {
   /** How far tests have moved the clock ahead. */
