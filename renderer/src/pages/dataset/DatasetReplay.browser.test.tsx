@@ -23,12 +23,17 @@ const RELEASE = 'POST /api/datasets/replay/r1/confirm-release'
 const episodes = episodesOf({ episodes: [{ episode_index: 0 }, { episode_index: 1 }] })
 const record = (status: string, more = {}) => ({ replay_id: 'r1', dataset_id: 'a', episode_index: 0, status, ...more })
 
+const ACTIVE = 'GET /api/datasets/replay/active'
 let answers: Parameters<typeof connectBackend>[0]
 
 beforeEach(() => {
   setLanguage('en')
   window.location.hash = '#/data'
-  answers = { [START]: record('running'), [LOOK]: record('running', { completed_frames: 3, total_frames: 9 }) }
+  answers = {
+    [ACTIVE]: null,
+    [START]: record('running'),
+    [LOOK]: record('running', { completed_frames: 3, total_frames: 9 }),
+  }
 })
 
 afterEach(() => {
@@ -118,6 +123,14 @@ test('an answer from before the stop does not bring the replay back', async () =
   give(record('running'))
   await new Promise((resolve) => setTimeout(resolve, 50))
   await expect.element(button('Stop replay')).not.toBeInTheDocument()
+})
+
+test('a replay can be stopped while nobody can tell of it, and is followed as soon as somebody can', async () => {
+  answers[ACTIVE] = nobodyThere
+  await open(null)
+  await expect.element(button('Stop replay')).toBeVisible()
+  answers[ACTIVE] = record('running')
+  await expect.element(page.getByText('3/9', { exact: false })).toBeVisible()
 })
 
 test('nobody leaves before the arm that holds itself was really released', async () => {

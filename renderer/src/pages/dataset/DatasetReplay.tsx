@@ -19,12 +19,14 @@ export function DatasetReplay({ replay }: { replay: DatasetReplayWorkspace }) {
           <StopButton label={t('data.action.stopReplay')} stopping={running.stopping} onStop={running.stop} />
           <p>
             <strong>{t('data.robotReplay.title')}</strong>
-            <span>
-              {episodeIndex !== null && `${t('data.episode.number', { number: episodeIndex + 1 })} · `}
-              {t('data.episode.frames', {
-                frames: `${completedFrames ?? 0}/${totalFrames ?? t('common.unknown')}`,
-              })}
-            </span>
+            {replay.record && (
+              <span>
+                {episodeIndex !== null && `${t('data.episode.number', { number: episodeIndex + 1 })} · `}
+                {t('data.episode.frames', {
+                  frames: `${completedFrames ?? 0}/${totalFrames ?? t('common.unknown')}`,
+                })}
+              </span>
+            )}
           </p>
         </section>
       )}

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
@@ -10,6 +10,7 @@ import { insistOnStop, releaseArm, untilAtRest } from '../../shared/armStop'
 import { isDampedHoldRuntime } from '../../shared/hardwareSafety'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useQuitGuard } from '../../shared/hooks/useQuitGuard'
+import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { asRecord } from '../../shared/project'
 import { showActionError, showActionFailure, showActionSuccess } from './dataActionFeedback'
@@ -78,6 +79,15 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     const isOutdated = !replayHasArm(known) && replayId(known) === replayId(activeReplay)
     if (replayHasArm(activeReplay) && !isOutdated) keep(activeReplay)
   }, [activeReplay, keep])
+
+  const adopt = useCallback(
+    (seen: JsonObject) => {
+      // What was started or stopped here in the meantime is newer.
+      if (!latest.current.followed && !startUnderWay.current && stops.current === 0) keep(seen)
+    },
+    [keep],
+  )
+  const unknown = useUnseenReplay(adopt)
 
   async function start() {
     if (!confirming || startUnderWay.current) return
@@ -162,7 +172,28 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     confirmation: confirming && { episode: confirming.episode, starting, start, close: closeConfirmation },
     /** What stops the arm, as long as there is something to stop. */
     running:
-      replayCanStop(replay) && !damped ? { stopping: stopping > 0 || replayStatus(replay) === 'stopping', stop } : null,
+      (replayCanStop(replay) && !damped) || unknown
+        ? { stopping: stopping > 0 || replayStatus(replay) === 'stopping', stop }
+        : null,
     release: damped ? { releasing, confirm: confirmRelease } : null,
   }
+}
+
+/**
+ * Asks whether a replay has the arm until the backend has told once, however long the list of datasets takes. True after
+ * a look that failed: the arm may then be moving.
+ */
+function useUnseenReplay(adopt: (replay: JsonObject) => void): boolean {
+  const [state, setState] = useState<'unasked' | 'unknown' | 'known'>('unasked')
+  const look = useCallback(async () => {
+    try {
+      const seen = asRecord(await api.getActiveDatasetReplay())
+      if (replayHasArm(seen)) adopt(seen)
+      setState('known')
+    } catch {
+      setState('unknown') // The list tells why.
+    }
+  }, [adopt])
+  useSilentObservation(state !== 'known', state === 'unknown' ? 1000 : OBSERVE_MS, look)
+  return state === 'unknown'
 }
