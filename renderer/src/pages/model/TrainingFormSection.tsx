@@ -146,24 +146,26 @@ export function TrainingFormSection({ form, busy, onOpenCloudAuth, onPrepareGr00
               />
             </details>
           )}
-          {form.isDamaged ? (
-            <Button variant="danger" onClick={openDataset}>
-              {t('data.action.corrupted')}
-            </Button>
-          ) : (
-            <Button
-              variant="primary"
-              icon={<Play aria-hidden />}
-              busy={busy}
-              disabled={!form.canStart}
-              title={form.obstacle || undefined}
-              onClick={() => form.start()}
-            >
-              {t('model.start')}
-            </Button>
-          )}
-          {form.lacksCredits && <p className="model-field__error">{t('model.hardware.insufficientCredits')}</p>}
-          {form.cloudOutOfReach && <p className="model-field__error">{t('common.apiUnavailable')}</p>}
+          <div className="training-form__start">
+            {form.isDamaged ? (
+              <Button variant="danger" onClick={openDataset}>
+                {t('data.action.corrupted')}
+              </Button>
+            ) : (
+              <Button
+                variant="primary"
+                icon={<Play aria-hidden />}
+                busy={busy}
+                disabled={!form.canStart}
+                title={form.obstacle || undefined}
+                onClick={() => form.start()}
+              >
+                {t('model.start')}
+              </Button>
+            )}
+            {form.lacksCredits && <p className="model-field__error">{t('model.hardware.insufficientCredits')}</p>}
+            {form.cloudOutOfReach && <p className="model-field__error">{t('common.apiUnavailable')}</p>}
+          </div>
         </div>
       </ProductAccessGate>
       {info && <ModelTrainingInfoModal subject={info} form={form} onClose={() => setInfo(null)} />}
