@@ -28,6 +28,8 @@ export function useAppRouter() {
       setRoute(routeFromHash())
     }
     window.addEventListener('hashchange', follow)
+    // The address may have changed since the first rendering, while nobody listened.
+    setRoute(routeFromHash())
     if (!window.location.hash) navigate('overview')
     return () => window.removeEventListener('hashchange', follow)
   }, [])
