@@ -9,6 +9,7 @@ import {
   fennPorts,
   fennStatusLabel,
   normalizeFennMode,
+  suggestedFennPort,
 } from './fennAccessory'
 import { useT } from './i18n'
 import { Notice, ProductField, ProductPreferenceRow } from './layout'
@@ -38,9 +39,7 @@ export function FennTerminalAccessorySection(props: FennTerminalAccessorySection
   const connected = status.connected === true
   const connectedPort = str(status.port, '')
   const ports = fennPorts(props.ports)
-  // A port that the robot uses is never suggested.
-  const suggested = ports.find((port) => port.reserved !== true)
-  const port = connectedPort || props.selectedPort || (suggested ? fennPortPath(suggested) : '')
+  const port = props.selectedPort || suggestedFennPort(status, ports)
   const rows = [
     [t('settings.fenn.status'), fennStatusLabel(status, t)],
     [t('settings.fenn.port'), connectedPort || t('common.unavailable')],
@@ -65,7 +64,9 @@ export function FennTerminalAccessorySection(props: FennTerminalAccessorySection
           disabled={busy || connected || ports.length === 0}
           onChange={({ currentTarget }) => onPortChange(currentTarget.value)}
         >
-          {!port && <option value="">{t('settings.fenn.noPort')}</option>}
+          {!ports.some((listed) => fennPortPath(listed) === port) && (
+            <option value={port}>{port || t('settings.fenn.noPort')}</option>
+          )}
           {fennPortSelectOptions(ports, t).map(({ key, ...option }) => (
             <option key={key} value={option.value} disabled={option.disabled}>
               {option.label}

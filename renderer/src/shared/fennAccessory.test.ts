@@ -1,5 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
-import { fennPortSelectOptions, fennPorts, fennStatusLabel, normalizeFennMode } from './fennAccessory'
+import {
+  fennPortSelectOptions,
+  fennPorts,
+  fennStatusLabel,
+  normalizeFennMode,
+  suggestedFennPort,
+} from './fennAccessory'
 import { setLanguage, t } from './i18n'
 
 beforeEach(() => setLanguage('en'))
@@ -25,4 +31,13 @@ test('reads mode and state leniently', () => {
   expect(fennStatusLabel({ connected: true, status: 'old' }, t)).toBe('Ready')
   expect(fennStatusLabel({ connected: 'true', status: 'searching' }, t)).toBe('searching')
   expect(fennStatusLabel({}, t)).toBe('Unavailable')
+})
+
+test.each([
+  { port: 'C', reserved: [true, false], suggested: 'C' },
+  { port: '', reserved: [true, false], suggested: 'B' },
+  { port: '', reserved: [true, true], suggested: 'A' },
+])('with "$port" in use and ports reserved $reserved, "$suggested" is suggested', ({ port, reserved, suggested }) => {
+  const ports = ['A', 'B'].map((path, index) => ({ path, reserved: reserved[index] }))
+  expect(suggestedFennPort({ port }, ports)).toBe(suggested)
 })

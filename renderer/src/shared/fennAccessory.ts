@@ -37,6 +37,12 @@ export function fennPortPath(port: FennRecord): string {
   return str(port.path, '')
 }
 
+/** The port in use, else the first that the robot leaves free. Where it leaves none, the backend has the last word. */
+export function suggestedFennPort(status: FennRecord, ports: FennRecord[]): string {
+  const [first] = [...ports.filter((port) => port.reserved !== true), ...ports]
+  return str(status.port, '') || (first ? fennPortPath(first) : '')
+}
+
 export function fennPortLabel(port: FennRecord, fallback: string): string {
   const name = str(firstPresent(port, 'display_name', 'displayName', 'description', 'manufacturer'), '')
   return [name, fennPortPath(port)].filter(Boolean).join(' - ') || fallback

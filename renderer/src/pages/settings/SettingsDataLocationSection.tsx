@@ -129,7 +129,7 @@ function ConfirmMoveModal({ preflight, onStart, onClose }: ConfirmMoveModalProps
       onClose={onClose}
       onConfirm={onStart}
     >
-      <dl className="settings-facts" data-stacked>
+      <dl className="settings-facts">
         <div>
           <dt>{t('settings.dataLocation.confirm.current')}</dt>
           <dd className="settings-path">{preflight.currentRoot}</dd>

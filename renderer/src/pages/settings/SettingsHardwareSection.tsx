@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { api, describeTaskError } from '../../shared/api'
 import { Button } from '../../shared/Button'
 import { isK330RsFollower } from '../../shared/device/profiles'
@@ -20,6 +19,8 @@ interface SettingsHardwareSectionProps {
   data: SettingsData
   signedIn: boolean
   preferences: PreferencesState
+  fennPort: string
+  onFennPortChange: (path: string) => void
   action: AsyncAction
   reloadSettings: () => void
 }
@@ -72,16 +73,14 @@ export function SettingsHardwareSection(props: SettingsHardwareSectionProps) {
       {isK330RsFollower(firstPresent(asRecord(data.setup), 'robot_type', 'robotType')) && (
         <SettingsRsMotion rsMotion={data.rsMotion} action={action} reloadSettings={reloadSettings} />
       )}
-      <SettingsTerminal data={data} action={action} reloadSettings={reloadSettings} />
+      <SettingsTerminal {...props} />
     </details>
   )
 }
 
-type SettingsTerminalProps = Pick<SettingsHardwareSectionProps, 'data' | 'action' | 'reloadSettings'>
-
-function SettingsTerminal({ data, action, reloadSettings }: SettingsTerminalProps) {
+function SettingsTerminal(props: SettingsHardwareSectionProps) {
+  const { data, fennPort, onFennPortChange, action, reloadSettings } = props
   const t = useT()
-  const [port, setPort] = useState('')
 
   async function change(send: () => Promise<unknown>, doneText: string) {
     if (await action.run(send, doneText)) reloadSettings()
@@ -96,10 +95,10 @@ function SettingsTerminal({ data, action, reloadSettings }: SettingsTerminalProp
       <FennTerminalAccessorySection
         status={data.fennStatus}
         ports={data.fennPorts}
-        selectedPort={port}
+        selectedPort={fennPort}
         error={describeTaskError(asRecord(data.fennStatus).error)}
         busy={action.busy}
-        onPortChange={setPort}
+        onPortChange={onFennPortChange}
         onConnect={(path) => change(() => api.connectFennTerminal(path), t('settings.fenn.connectDone'))}
         onDisconnect={() => change(api.disconnectFennTerminal, t('settings.fenn.disconnectDone'))}
         onModeChange={(mode) => change(() => api.setFennMode(mode), t('settings.fenn.modeChanged'))}

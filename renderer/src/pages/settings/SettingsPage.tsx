@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react'
 import { api } from '../../shared/api'
+import { fennPorts, suggestedFennPort } from '../../shared/fennAccessory'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { getLanguage, useT } from '../../shared/i18n'
+import { asRecord } from '../../shared/project'
 import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/toast'
 import { SettingsBillingWorkspace } from './billing/SettingsBillingWorkspace'
@@ -31,6 +33,7 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
   const accountSummary = useResource(api.getAccount, [])
   const [orderDetailShown, setOrderDetailShown] = useState(false)
   const [rebuildTried, setRebuildTried] = useState(false)
+  const [fennPort, setFennPort] = useState('')
   const { data } = settings
   const reloadSettings = () => void settings.reload({ silent: true })
   const preferences = usePreferences(data, action)
@@ -41,6 +44,11 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
   useEffect(() => {
     if (data) void reloadAccount({ silent: true })
   }, [data, reloadAccount])
+
+  // Suggested once: a later reading must not change what the next press connects.
+  useEffect(() => {
+    if (data) setFennPort((last) => last || suggestedFennPort(asRecord(data.fennStatus), fennPorts(data.fennPorts)))
+  }, [data])
 
   if (!data) {
     return <ScreenPlaceholder title={t('settings.section.profile')} error={settings.error} onRetry={settings.reload} />
@@ -79,9 +87,13 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
         onOrderDetailShown={setOrderDetailShown}
       />
       {section === 'software' && (
-        <SettingsSoftwareSection update={update} busy={action.busy} advanced={advanced}>
+        <SettingsSoftwareSection
+          update={update}
+          busy={action.busy}
+          advanced={advanced}
+          hub={<SettingsHubRow session={data.huggingFace} action={action} reloadSettings={reloadSettings} />}
+        >
           <SettingsDataLocationWorkspace />
-          <SettingsHubRow session={data.huggingFace} action={action} reloadSettings={reloadSettings} />
           {window.webui?.distributionNamespace?.trim() && (
             <SettingsCloudEnvironment preferences={preferences} busy={action.busy} reloadSettings={reloadSettings} />
           )}
@@ -99,6 +111,8 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
                 data={data}
                 signedIn={account.cloudSignedIn}
                 preferences={preferences}
+                fennPort={fennPort}
+                onFennPortChange={setFennPort}
                 action={action}
                 reloadSettings={reloadSettings}
               />

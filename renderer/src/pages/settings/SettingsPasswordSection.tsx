@@ -43,6 +43,7 @@ export function SettingsPasswordSection(props: SettingsPasswordSectionProps) {
           <ProductField key={name} label={t(label)}>
             <input
               type="password"
+              placeholder={t(label)}
               autoComplete={autoComplete}
               value={passwords[name]}
               disabled={disabled}

@@ -59,6 +59,7 @@ export function SettingsProfileSection(props: SettingsProfileSectionProps) {
       {editing && (
         <form
           id={formId}
+          noValidate
           onSubmit={(event) => {
             event.preventDefault()
             onSave()
@@ -71,6 +72,7 @@ export function SettingsProfileSection(props: SettingsProfileSectionProps) {
                   value={draft[field] ?? str(account.profile[field], '')}
                   onChange={({ currentTarget }) => onFieldChange(field, currentTarget.value)}
                   {...(field === 'website' && {
+                    type: 'url',
                     inputMode: 'url',
                     autoComplete: 'url',
                     placeholder: t('settings.profile.websitePlaceholder'),

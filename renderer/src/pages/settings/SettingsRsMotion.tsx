@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
 import { Button } from '../../shared/Button'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -24,6 +24,7 @@ interface SettingsRsMotionProps {
 export function SettingsRsMotion({ rsMotion, action, reloadSettings }: SettingsRsMotionProps) {
   const t = useT()
   const [typed, setTyped] = useState<RsMitKpDraft | null>(null)
+  const sent = useRef<RsMitKpDraft | null>(null)
   const gains = typed ?? rsMitKpControlValues(rsMotion)
   const cap = rsMotionCapSelectValue(rsMotion)
   const caps = [
@@ -31,6 +32,10 @@ export function SettingsRsMotion({ rsMotion, action, reloadSettings }: SettingsR
     { value: '12', label: t('settings.rsMotion.safe') },
     { value: '0', label: t('settings.rsMotion.disabled') },
   ]
+
+  // What was saved stays in the fields until the stored values have been read again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each reading brings the stored values.
+  useEffect(() => setTyped((last) => (last === sent.current ? null : last)), [rsMotion])
 
   /** The values are checked within the action, so that a refusal shows like any other. */
   async function save(changes: () => JsonObject) {
@@ -74,9 +79,11 @@ export function SettingsRsMotion({ rsMotion, action, reloadSettings }: SettingsR
       </SettingsRow>
       <form
         className="settings-form"
+        // The browser would refuse finer steps than its arrows make.
+        noValidate
         onSubmit={async (event) => {
           event.preventDefault()
-          if (await save(() => rsMitKpApiPayload(gains))) setTyped(null)
+          if (await save(() => rsMitKpApiPayload(gains))) sent.current = typed
         }}
       >
         <h4>{t('settings.rsMotion.mitKpTitle')}</h4>

@@ -14,17 +14,20 @@ interface SettingsSoftwareSectionProps {
   update: SoftwareUpdate
   busy: boolean
   advanced: boolean
+  /** Stands first. */
+  hub: ReactNode
   /** The other settings of the card. */
   children: ReactNode
 }
 
 /** The installed version, and the way to a newer one. */
-export function SettingsSoftwareSection({ update, busy, advanced, children }: SettingsSoftwareSectionProps) {
+export function SettingsSoftwareSection({ update, busy, advanced, hub, children }: SettingsSoftwareSectionProps) {
   const t = useT()
   return (
     <PanelCard className="settings-card">
       <CardHeader title={t('settings.software.title')} />
       <div>
+        {hub}
         <SettingsRow title={t('settings.software.version')}>
           <span>{update.installedVersion}</span>
         </SettingsRow>

@@ -51,6 +51,7 @@ export function SettingsStorageSection(props: SettingsStorageSectionProps) {
       </header>
       <ErrorNotice error={error} />
       <CapacitySummary viewModel={viewModel} />
+      <CleanupCard {...props} />
       {transaction && <TransactionCard transaction={transaction} busy={busy} onCommand={onCommand} />}
       {transaction?.canRestore && (
         <PanelCard className="settings-card">
@@ -69,7 +70,6 @@ export function SettingsStorageSection(props: SettingsStorageSectionProps) {
           </SettingsRow>
         </PanelCard>
       )}
-      <CleanupCard {...props} />
       <AdvancedStorage {...props} />
       {confirming && plan && (
         <ConfirmDialog
@@ -110,43 +110,36 @@ function CapacitySummary({ viewModel: { volumes, zones, scan } }: Pick<SettingsS
       </PanelCard>
       <PanelCard as="div">
         <small>{t('settings.storage.cleanup.title')}</small>
-        <dl className="settings-sizes">
-          {cleaned.map(({ id, label, size }) => (
-            <div key={id}>
-              <dt>{label}</dt>
-              <dd>{size}</dd>
-            </div>
-          ))}
-        </dl>
-        {cleaned.length === 0 && <strong>{t('common.empty')}</strong>}
+        <strong>{cleaned.map(({ size }) => size).join(' + ') || t('common.empty')}</strong>
       </PanelCard>
     </div>
   )
 }
 
 function CleanupCard(props: SettingsStorageSectionProps) {
-  const { viewModel, busy, level, onLevelChange, onPreviewCleanup, onConfirmingChange } = props
+  const { viewModel, busy, onPreviewCleanup, onConfirmingChange } = props
   const { zones, plan, cleanupDisabledReason } = viewModel
   const t = useT()
   const data = zones.find(({ id }) => id === 'data')
+  const labels = (ids: readonly string[]) =>
+    zones
+      .filter(({ id }) => ids.includes(id))
+      .map(({ label }) => label)
+      .join('、')
   return (
     <PanelCard className="settings-card">
       <CardHeader title={t('settings.storage.cleanup.title')} />
       <p>{t('settings.storage.cleanup.description')}</p>
-      {data && (
-        <p>
-          <strong>{data.label}:</strong> {data.policy}
-        </p>
-      )}
+      <ul>
+        <li>{labels(['cache', 'temp'])}</li>
+        <li>{labels(['logs', 'diagnostics', 'updates'])}</li>
+        {data && (
+          <li>
+            {data.label}: {data.policy}
+          </li>
+        )}
+      </ul>
       <div className="button-row">
-        {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would draw a frame of its own. */}
-        <div className="settings-choice" role="group" aria-label={t('settings.storage.cleanup.title')}>
-          {(['quick', 'recommended'] as const).map((name) => (
-            <button key={name} type="button" aria-pressed={name === level} onClick={() => onLevelChange(name)}>
-              {t(`settings.storage.cleanup.${name}`)}
-            </button>
-          ))}
-        </div>
         <Button
           variant={plan ? 'secondary' : 'primary'}
           disabled={busy || cleanupDisabledReason !== ''}
@@ -248,7 +241,8 @@ function TransactionCard({ transaction, busy, onCommand }: TransactionCardProps)
 
 /** Everything in detail, for those who look after the machine. */
 function AdvancedStorage(props: SettingsStorageSectionProps) {
-  const { viewModel, loading, busy, policyTexts, onRescan, onPolicyChange, onSavePolicy, onReveal } = props
+  const { viewModel, loading, busy, level, policyTexts } = props
+  const { onRescan, onPolicyChange, onSavePolicy, onLevelChange, onReveal } = props
   const { scan, volumes, zones } = viewModel
   const t = useT()
   return (
@@ -303,36 +297,61 @@ function AdvancedStorage(props: SettingsStorageSectionProps) {
           {t('common.save')}
         </Button>
       </form>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would draw a frame of its own. */}
+      <div className="settings-choice" role="group" aria-label={t('settings.storage.cleanup.title')}>
+        {(['quick', 'recommended'] as const).map((name) => (
+          <button key={name} type="button" aria-pressed={name === level} onClick={() => onLevelChange(name)}>
+            {t(`settings.storage.cleanup.${name}`)}
+          </button>
+        ))}
+      </div>
       <StorageExports {...props} />
+      {zones.map((zone) => (
+        <SettingsRow key={zone.id} title={zone.label} description={<span className="settings-path">{zone.root}</span>}>
+          <ShowZoneButton zone={zone} onReveal={onReveal} />
+        </SettingsRow>
+      ))}
     </details>
   )
 }
 
-function ZoneRow({ zone, onReveal }: { zone: StorageZoneView; onReveal: (item: StorageItem) => void }) {
-  const t = useT()
+interface ZoneRowProps {
+  zone: StorageZoneView
+  onReveal: (item: StorageItem) => void
+}
+
+function ZoneRow({ zone, onReveal }: ZoneRowProps) {
   return (
     <SettingsRow
       title={zone.label}
       description={
         <>
           <span>
-            {zone.owner} · {zone.state} · {zone.policy}
+            {zone.owner} · {zone.state}
           </span>
-          <span className="settings-path">{zone.root}</span>
           {zone.warning && <strong>{zone.warning}</strong>}
         </>
       }
     >
       <span className="settings-amount">
         <strong>{zone.size}</strong>
-        <small>{zone.files}</small>
+        <small>
+          {zone.files} · {zone.policy}
+        </small>
       </span>
-      <IconButton
-        icon={<FolderOpen aria-hidden />}
-        label={t('settings.storage.show')}
-        onClick={() => onReveal({ kind: 'zone', id: zone.id })}
-      />
+      <ShowZoneButton zone={zone} onReveal={onReveal} />
     </SettingsRow>
+  )
+}
+
+function ShowZoneButton({ zone, onReveal }: ZoneRowProps) {
+  const t = useT()
+  return (
+    <IconButton
+      icon={<FolderOpen aria-hidden />}
+      label={t('settings.storage.show')}
+      onClick={() => onReveal({ kind: 'zone', id: zone.id })}
+    />
   )
 }
 

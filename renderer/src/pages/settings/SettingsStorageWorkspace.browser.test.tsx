@@ -83,9 +83,9 @@ test('the screen follows a transaction until it is over', async () => {
   const transaction = { transaction_id: 'plan', phase: 'copying' }
   connectBackend({ ...RECORDS, 'GET /api/storage/transactions/current': () => transaction })
   await render(<Screen />)
-  await expect.element(page.getByText('Copying data')).toBeVisible()
+  await expect.element(page.getByText('copying', { exact: true })).toBeVisible()
   await expect.element(page.getByRole('button', { name: 'Preview cleanup' })).toBeDisabled()
   transaction.phase = 'completed'
-  await expect.element(page.getByText('Completed'), { timeout: 5000 }).toBeVisible()
+  await expect.element(page.getByText('completed', { exact: true }), { timeout: 5000 }).toBeVisible()
   await expect.element(page.getByRole('button', { name: 'Preview cleanup' })).toBeEnabled()
 })

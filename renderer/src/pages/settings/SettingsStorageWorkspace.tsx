@@ -70,7 +70,8 @@ export function SettingsStorageWorkspace({ active, action }: SettingsStorageWork
       () => api.updateStoragePolicy(storagePolicyPayload(policyTexts)),
       t('settings.storage.policySaved'),
     )
-    if (saved) setDraft({})
+    // What was saved stays in the fields until the stored policy has been read again.
+    if (saved && (await reload()).ok) setDraft((last) => (last === draft ? {} : last))
   }
 
   const previewCleanup = () =>

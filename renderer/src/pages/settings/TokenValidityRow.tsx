@@ -31,7 +31,7 @@ export function TokenValidityRow({ expiresAt, busy, onRefresh }: TokenValidityRo
   return (
     <SettingsRow
       title={token.label}
-      description={`${token.durationText || token.unknownLabel} · ${token.expiresAtText}`}
+      description={token.durationText ? `${token.durationText} · ${token.expiresAtText}` : token.unknownLabel}
     >
       <span className="status-badge" data-tone={TOKEN_TONES[token.tone]}>
         {token.statusLabel}

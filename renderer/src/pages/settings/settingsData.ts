@@ -1,6 +1,6 @@
 import { api, describeApiError } from '../../shared/api'
 import { getLanguage, languageConfig, type Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord } from '../../shared/project'
+import { asRecord, type ProjectRecord } from '../../shared/project'
 import { accountCapabilityEnabled, accountObject, str } from '../../shared/settingsRecord'
 import {
   collectResourceWarnings,
@@ -88,13 +88,8 @@ export function readSettingsAccount(
   const profile = accountObject(record, 'profile', 'profile')
   const cloudSignedIn = session.authenticated === true || Boolean(str(user.email, '') || str(session.email, ''))
   const accountAvailable = account.status !== 'error' && Object.keys(record).length > 0
-  const email = firstPresent(
-    { profile: profile.email, user: user.email, session: session.email },
-    'profile',
-    'user',
-    'session',
-  )
-  const name = [profile.username, user.name, user.displayName, session.username].find((value) => value != null)
+  const email = profile.email ?? user.email ?? session.email
+  const name = profile.username ?? user.name ?? user.displayName ?? session.username
   return {
     record,
     pending: account.status === 'idle' || account.status === 'loading',

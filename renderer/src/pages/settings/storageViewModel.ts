@@ -42,23 +42,6 @@ export const storagePhasePercent: Readonly<Record<string, number>> = {
   rolled_back: 100,
 }
 
-const PHASE_TEXTS = new Map([
-  ['idle', 'status.idle'],
-  ['scanning', 'settings.dataLocation.phase.scanning'],
-  ['copying', 'settings.dataLocation.phase.copying'],
-  ['verifying', 'settings.dataLocation.phase.verifying'],
-  ['paused', 'status.paused'],
-  ['failed', 'status.error'],
-  ['completed', 'status.completed'],
-  ['cancelled', 'status.cancelled'],
-] as const)
-
-/** A phase without a text of its own shows the backend's word. */
-function phaseText(phase: string, t: Translator): string {
-  const key = (PHASE_TEXTS as ReadonlyMap<string, Parameters<Translator>[0]>).get(phase)
-  return key ? t(key) : phase.replaceAll('_', ' ') || t('common.unavailable')
-}
-
 export function storageBytes(value: unknown): number {
   const bytes = Number(value)
   return Number.isFinite(bytes) ? Math.max(0, bytes) : 0
@@ -151,11 +134,13 @@ export type PolicyDraft = Partial<Record<PolicyField, string>>
 
 export function storagePolicyTexts(policy: ProjectRecord, draft: PolicyDraft): Record<PolicyField, string> {
   const warnings = asRecord(firstPresent(policy, 'zone_warning_bytes', 'zoneWarningBytes'))
-  const ratio = firstPresent(policy, 'reserve_ratio', 'reserveRatio')
-  const reserve = firstPresent(policy, 'minimum_reserve_bytes', 'minimumReserveBytes')
+  const isRead = Object.keys(policy).length > 0
+  const reserve = storageBytes(firstPresent(policy, 'minimum_reserve_bytes', 'minimumReserveBytes'))
   const stored: Record<PolicyField, number | null> = {
-    reservePercent: ratio === undefined ? null : Math.round(storageBytes(ratio) * 100),
-    minimumReserveGiB: reserve === undefined ? null : storageBytes(reserve) / GIB,
+    reservePercent: isRead
+      ? Math.round(storageBytes(firstPresent(policy, 'reserve_ratio', 'reserveRatio')) * 100)
+      : null,
+    minimumReserveGiB: isRead ? reserve / GIB : null,
     cacheGiB: storageBytes(warnings.cache) / GIB || null,
     logsGiB: storageBytes(warnings.logs) / GIB || null,
     diagnosticsGiB: storageBytes(warnings.diagnostics) / GIB || null,
@@ -240,7 +225,7 @@ export function buildSettingsStorageViewModel({ records, error, plan, exports, t
       const id = str(firstPresent(item, 'export_id', 'exportId'), '')
       const title = str(item.kind, t('settings.storage.exports.title'))
       const detail = `${storageBytesText(item.size)} · ${str(item.sha256, '').slice(0, 12)}`
-      return id ? [{ id, title: exportTitle(title, t), detail }] : []
+      return id ? [{ id, title, detail }] : []
     }),
   }
 }
@@ -248,11 +233,6 @@ export function buildSettingsStorageViewModel({ records, error, plan, exports, t
 export type SettingsStorageViewModel = ReturnType<typeof buildSettingsStorageViewModel>
 export type StorageTransactionView = NonNullable<SettingsStorageViewModel['transaction']>
 export type StorageZoneView = SettingsStorageViewModel['zones'][number]
-
-function exportTitle(kind: string, t: Translator) {
-  if (kind === 'storage_report') return t('settings.storage.exports.report')
-  return kind === 'support_bundle' ? t('settings.storage.exports.support') : kind
-}
 
 function buildStorageCapacityView(overview: ProjectRecord, policy: ProjectRecord, t: Translator) {
   const ratio = storageBytes(firstPresent(policy, 'reserve_ratio', 'reserveRatio'))
@@ -284,7 +264,7 @@ function buildStorageTransactionView(transaction: ProjectRecord, t: Translator) 
   const canRestore = phase === 'completed' && str(transaction.switch_receipt_path, '').includes('cleanup-receipts')
   return {
     id,
-    phase: phaseText(phase, t),
+    phase: phase || t('common.unavailable'),
     detail: str(transaction.error, t('settings.storage.transaction.detail')),
     failed: phase === 'failed',
     percent: storagePhasePercent[phase] ?? 0,

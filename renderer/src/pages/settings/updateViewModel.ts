@@ -78,7 +78,7 @@ export function shellTargetVersion({ shellOffer, shellStatus }: Omit<UpdateChann
 }
 
 export const productTargetVersion = (product: ProjectRecord) =>
-  str(firstPresent(product, 'product_version', 'productVersion', 'version'), '')
+  str(firstPresent(product, 'product_version', 'productVersion'), '')
 
 const productPhase = (product: ProjectRecord) => str(firstPresent(product, 'update_phase', 'updatePhase'), '')
 

@@ -57,6 +57,14 @@ test.each([
   expect(trackAnalyticsEvent).not.toHaveBeenCalled()
 })
 
+test('a language that the top bar has changed shows, and a refused one goes back to it', async () => {
+  connectBackend({ 'PATCH /api/preferences': refusal(1046) })
+  const { result, act } = await open(readNow(SAVED))
+  await act(() => setLanguage('fr'))
+  await act(() => result.current.change('language', 'ja'))
+  expect([result.current.language, getLanguage()]).toEqual(['fr', 'fr'])
+})
+
 test('of two quick choices the last one counts, and a failure goes back to what is saved', async () => {
   const first = later()
   const { answers, changes } = connectBackend({ 'PATCH /api/preferences': () => first.answer })

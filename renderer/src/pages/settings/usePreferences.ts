@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { trackAnalyticsEvent } from '../../shared/analytics'
 import { api } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
-import { isSupportedLanguage, type Language, setLanguage } from '../../shared/i18n'
+import { getLanguage, type Language, setLanguage } from '../../shared/i18n'
 import { asRecord } from '../../shared/project'
 import { preferenceBoolean, preferenceField } from '../../shared/settingsRecord'
 import type { SettingsData } from './settingsData'
@@ -24,10 +24,10 @@ const KEYS = {
   cloudEnvironment: 'cloud_environment',
 } as const
 
-export function readPreferences(answer: unknown, shownLanguage: Language): Preferences {
+function readPreferences(answer: unknown): Preferences {
   const preferences = asRecord(answer)
   return {
-    language: isSupportedLanguage(preferences.language) ? preferences.language : shownLanguage,
+    language: getLanguage(),
     autoDownload: preferenceBoolean(preferences, 'auto_download_cloud_assets', 'autoDownloadCloudAssets') ?? true,
     trainingHardware: preferenceField(preferences, 'training_hardware_id', 'trainingHardwareId'),
     runHardware: preferenceField(preferences, 'run_hardware_id', 'runHardwareId'),
@@ -38,7 +38,7 @@ export function readPreferences(answer: unknown, shownLanguage: Language): Prefe
 
 /** What the operator prefers. A change shows at once, and goes back when the backend does not confirm it. */
 export function usePreferences(data: SettingsData | null, action: AsyncAction) {
-  const [shown, setShown] = useState(() => readPreferences({}, 'zh'))
+  const [shown, setShown] = useState(() => readPreferences({}))
   const saved = useRef(shown)
   const writes = useRef({ last: Promise.resolve(true), running: 0, endedAt: 0 })
   const newest = useRef<Partial<Record<keyof Preferences, unknown>>>({})
@@ -47,7 +47,7 @@ export function usePreferences(data: SettingsData | null, action: AsyncAction) {
     // An answer that was under way while something was saved may still hold the earlier value.
     const { running, endedAt } = writes.current
     if (!data || running > 0 || data.readFrom < endedAt) return
-    saved.current = readPreferences(data.preferences, saved.current.language)
+    saved.current = readPreferences(data.preferences)
     setShown(saved.current)
   }, [data])
 
@@ -58,6 +58,7 @@ export function usePreferences(data: SettingsData | null, action: AsyncAction) {
 
   /** True when the backend holds the new value. */
   async function change<Name extends keyof Preferences>(name: Name, value: Preferences[Name]): Promise<boolean> {
+    if (writes.current.running === 0) saved.current = { ...saved.current, language: getLanguage() }
     show(name, value)
     writes.current.running++
     // One after the other, so that the last choice is also the last to arrive.
@@ -74,7 +75,8 @@ export function usePreferences(data: SettingsData | null, action: AsyncAction) {
     return isSaved
   }
 
-  return { ...shown, change }
+  // The top bar changes the language as well, so the page itself tells which one it is.
+  return { ...shown, language: getLanguage(), change }
 }
 
 export type PreferencesState = ReturnType<typeof usePreferences>

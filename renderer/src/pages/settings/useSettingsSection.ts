@@ -11,6 +11,8 @@ export function useSettingsSection() {
   useEffect(() => {
     const follow = () => setSection(settingsSectionFromHash())
     window.addEventListener('hashchange', follow)
+    // The address may have changed since the first rendering, while nobody listened.
+    follow()
     return () => window.removeEventListener('hashchange', follow)
   }, [])
 

@@ -44,15 +44,9 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
   useEffect(() => {
     if (!shellDownloading) return
     let ended = false
-    let asked = 0
-    let heard = 0
     async function ask() {
-      const turn = ++asked
       const status = await api.getDesktopUpdateStatus().catch(() => null)
-      // Answers can overtake each other; an old one would set the download back.
-      if (!status || ended || turn < heard) return
-      heard = turn
-      setLastShellStatus(asRecord(status))
+      if (status && !ended) setLastShellStatus(asRecord(status))
     }
     void ask()
     const timer = setInterval(ask, POLL_MS)
@@ -128,7 +122,8 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
   return {
     ...buildUpdateViewModel(channels, abilities, t),
     installedVersion: str(asRecord(data?.version).version, 'unknown'),
-    targetVersion: (shellActive ? shellTargetVersion(channels) : productTargetVersion(product)) || 'dev',
+    targetVersion:
+      (shellActive ? shellTargetVersion(channels) : productTargetVersion(product) || str(product.version, '')) || 'dev',
     applying,
     openApply: () => setApplying(true),
     closeApply: () => setApplying(false),
