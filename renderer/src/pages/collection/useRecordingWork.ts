@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } fro
 import { flushSync } from 'react-dom'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../shared/activeTaskNavigation'
 import { api, type JsonObject } from '../../shared/api'
-import { insistOnStop, untilAtRest } from '../../shared/armStop'
+import { insistOnStop, releaseArm, untilAtRest } from '../../shared/armStop'
 import {
   collectionControlPendingActive,
   collectionControlPendingFromRecording,
@@ -11,7 +11,7 @@ import {
   collectionRecordingFromWebSocketPayload,
   collectionRecordingId,
 } from '../../shared/collection'
-import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
+import { isDampedHoldRuntime } from '../../shared/hardwareSafety'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
@@ -141,10 +141,15 @@ export function useRecordingWork(action: AsyncAction) {
   /** Lets go of the arm, once the operator has guided it home. */
   async function confirmRelease() {
     setReleasing(true)
-    await action.run(async () => {
-      const answer = await news.command(() => api.confirmReleaseRecording(activeId))
-      if (!isHardwareReleasedRuntime(answer)) throw new Error(t('navigationGuard.releaseFailed'))
-    }, t('collection.dampedHold.releaseSent'))
+    const release = () =>
+      releaseArm(
+        () => news.command(() => api.confirmReleaseRecording(activeId)),
+        async () => {
+          await news.look()
+          return find(news.state().recordings ?? [], activeId)
+        },
+      )
+    await action.run(release, t('collection.dampedHold.releaseSent'))
     setReleasing(false)
     void news.look()
   }
