@@ -7,6 +7,8 @@ const STOP_ATTEMPTS = 4
 /** A large arm may need some seconds to go home. */
 const REST_LIMIT_MS = 20_000
 const LOOK_INTERVAL_MS = 200
+/** Where looks hang as well, an arm that may still move does not wait for them. */
+const KNOW_LIMIT_MS = 1000
 
 /**
  * Sends a stop, and sends it again when no answer comes, because one that got lost leaves the arm moving. Not when the
@@ -22,7 +24,8 @@ export async function insistOnStop<Answer>(
     try {
       return await settleTaskStop(send)
     } catch (error) {
-      if (await isEnding()) return undefined
+      const isKnownToEnd = await Promise.race([isEnding(), delay(KNOW_LIMIT_MS).then(() => false)])
+      if (isKnownToEnd) return undefined
       const isUnanswered = error instanceof ApiError && error.status === null
       if (!isUnanswered || attempt === STOP_ATTEMPTS) throw error
     }
@@ -37,7 +40,7 @@ export async function untilAtRest(
   for (;;) {
     const result = await look()
     if (result !== false || performance.now() > deadline) return result
-    await new Promise((resolve) => setTimeout(resolve, LOOK_INTERVAL_MS))
+    await delay(LOOK_INTERVAL_MS)
   }
 }
 
@@ -56,3 +59,5 @@ export async function releaseArm(send: () => Promise<unknown>, look: () => Promi
     throw error
   }
 }
+
+const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
