@@ -45,6 +45,16 @@ export function ActivityListSection(props: ActivityListSectionProps) {
     <PanelCard className="activity-list">
       <header className="activity-list__header">
         <h2>{t('activity.actions.listTitle')}</h2>
+        {offersRecording && (
+          <Button
+            variant="primary"
+            icon={<Circle fill="currentColor" aria-hidden />}
+            disabled={locked}
+            onClick={onRecord}
+          >
+            {t('activity.actions.add')}
+          </Button>
+        )}
         <IconButton
           icon={<Upload aria-hidden />}
           label={t('activity.actions.import')}
@@ -62,16 +72,6 @@ export function ActivityListSection(props: ActivityListSectionProps) {
             currentTarget.value = '' // The same file can be chosen again.
           }}
         />
-        {offersRecording && (
-          <Button
-            variant="primary"
-            icon={<Circle fill="currentColor" aria-hidden />}
-            disabled={locked}
-            onClick={onRecord}
-          >
-            {t('activity.actions.add')}
-          </Button>
-        )}
       </header>
       <ErrorNotice error={error} />
       {draft}

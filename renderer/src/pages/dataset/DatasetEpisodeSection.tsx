@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { Button } from '../../shared/Button'
 import type { InlineEditSaveResult } from '../../shared/InlineEditableValue'
 import { useT } from '../../shared/i18n'
+import { EmptyState } from '../../shared/layout'
 import type { buildEpisodeList, buildPlayback, EpisodeFilter, EpisodeRow, FrameMode } from './datasetEpisodeViewModel'
 import { EpisodeBatchToolbar } from './EpisodeBatchToolbar'
 import { EpisodeList } from './EpisodeList'
@@ -112,8 +113,12 @@ export function DatasetEpisodeSection(props: DatasetEpisodeSectionProps) {
               />
             )}
           </div>
-          {loading && rows.length === 0 && list.filters.length === 0 ? (
-            <p role="status">{t('data.preview.loading')}</p>
+          {rows.length === 0 ? (
+            loading ? (
+              <p role="status">{t('data.preview.loading')}</p>
+            ) : (
+              <EmptyState title={t('common.empty')} />
+            )
           ) : (
             <EpisodeList
               rows={rows}

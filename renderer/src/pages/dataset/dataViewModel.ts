@@ -195,8 +195,6 @@ function configured(value: unknown) {
   return number > 0 ? Math.round(number) : null
 }
 
-export type DatasetMergeModalItem = ReturnType<typeof datasetMergeModalItems>[number]
-
 export function datasetMergeModalItems(datasets: readonly JsonObject[], t: Translator) {
   return datasetsNewestFirst(datasets).map((dataset, position) => ({
     key: datasetCardKey(dataset, position),

@@ -37,8 +37,6 @@ export interface DatasetIntegrityReportSectionView {
   infos: string[]
 }
 
-export type DatasetIntegrityModalViewModel = ReturnType<typeof buildDatasetIntegrityModalViewModel>
-
 export function buildDatasetIntegrityModalViewModel(job: JsonObject | null) {
   const status = normalizeIntegrityStatus(job?.status)
   const report = asRecord(job?.report)

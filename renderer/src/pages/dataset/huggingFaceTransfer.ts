@@ -61,8 +61,6 @@ interface HuggingFaceModalViewModelInput {
   datasets: readonly JsonObject[]
 }
 
-export type DatasetHuggingFaceModalViewModel = ReturnType<typeof buildHuggingFaceModalViewModel>
-
 export function buildHuggingFaceModalViewModel(input: HuggingFaceModalViewModelInput) {
   const { t, mode, form, account, inspection, datasets } = input
   const isImport = mode === 'import'
