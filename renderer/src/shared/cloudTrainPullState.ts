@@ -3,7 +3,7 @@ import { asRecord, firstPresent, type ProjectRecord, projectTrainJobSucceeded, s
 export type TrainingMode = 'local' | 'cloud'
 
 /** What keeps the result of a finished cloud training from the local models; "inactive" when nothing does. */
-export type CloudTrainLocalPullState = 'inactive' | 'not_started' | 'active' | 'failed' | 'expired' | 'cancelled'
+type CloudTrainLocalPullState = 'inactive' | 'not_started' | 'active' | 'failed' | 'expired' | 'cancelled'
 
 const STATE_BY_STATUS: Readonly<Record<string, CloudTrainLocalPullState>> = {
   queued: 'active',

@@ -4,11 +4,11 @@ import { asRecord, firstPresent, type ProjectRecord } from './project'
 export type MaybeRun = ProjectRecord | null | undefined
 
 /** The run has the arm. */
-export const RUN_ACTIVE_STATUSES = ['starting', 'running', 'stopping', 'reconnecting', 'damped_hold']
+const RUN_ACTIVE_STATUSES = ['starting', 'running', 'stopping', 'reconnecting', 'damped_hold']
 /** The run is over, unless its stop is still under way. */
 export const RUN_TERMINAL_STATUSES = ['stopped', 'succeeded', 'success', 'completed', 'done', 'failed', 'error']
 /** Accepted, and about to have the arm. */
-export const RUN_READ_ONLY_STATUSES = ['queued', 'pending']
+const RUN_READ_ONLY_STATUSES = ['queued', 'pending']
 
 /** A text or a number as text; anything else says nothing. */
 export function runStringValue(value: unknown): string {
@@ -59,7 +59,7 @@ export function runStopPending(run: MaybeRun): boolean {
 }
 
 /** Whether nothing else may begin beside this run. */
-export function runRuntimeLocked(run: MaybeRun, dampedHold: boolean): boolean {
+function runRuntimeLocked(run: MaybeRun, dampedHold: boolean): boolean {
   if (!run) return false
   const status = runStatus(run)
   return (

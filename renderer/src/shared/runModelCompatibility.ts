@@ -5,7 +5,7 @@ import { asRecord, firstPresent, type ProjectRecord } from './project'
 import { runStringValue } from './run'
 
 /** Whether a policy was trained for the arm that is set up. */
-export type ModelRobotCompatibility = 'supported' | 'unsupported' | 'unknown'
+type ModelRobotCompatibility = 'supported' | 'unsupported' | 'unknown'
 
 type MaybeModel = ProjectRecord | null | undefined
 
@@ -26,7 +26,7 @@ export function runSetupCameraWristRole(setup: ProjectRecord): string {
 }
 
 /** A list, or a text with commas. */
-export function runModelMetadataStrings(value: unknown): string[] {
+function runModelMetadataStrings(value: unknown): string[] {
   const entries = Array.isArray(value) ? value : typeof value === 'string' ? value.split(',') : []
   return entries.map(runStringValue).filter(Boolean)
 }
@@ -66,7 +66,7 @@ export function modelCompatibilityWarnings(model: MaybeModel, setup: ProjectReco
   return warnings
 }
 
-export function setupCameraRoles(setup: ProjectRecord): string[] {
+function setupCameraRoles(setup: ProjectRecord): string[] {
   const front = runSetupCameraFrontIndex(setup) && 'front'
   const wrist = runSetupCameraWristIndex(setup) && runSetupCameraWristRole(setup)
   return [...new Set([front, wrist].filter(Boolean))]

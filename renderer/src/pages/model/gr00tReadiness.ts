@@ -3,7 +3,7 @@ import { firstPresent, num, type ProjectRecord, str } from '../../shared/project
 type MaybeRecord = ProjectRecord | null
 
 /** What a GR00T training on this computer needs, in the order in which it is obtained. */
-export const GR00T_CHECKS = [
+const GR00T_CHECKS = [
   { label: 'model.gr00t.token', fields: ['token_valid', 'tokenValid'] },
   { label: 'model.gr00t.cosmos', fields: ['has_cosmos_access', 'hasCosmosAccess'] },
   { label: 'model.gr00t.runtime', fields: ['has_gr00t_runtime', 'hasGr00tRuntime'] },

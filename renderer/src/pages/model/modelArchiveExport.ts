@@ -6,7 +6,7 @@ import { pushErrorToast, pushToast } from '../../shared/toast'
 
 const POLL_MS = 500
 
-export interface ActiveModelArchiveExport {
+interface ActiveModelArchiveExport {
   /** The model's. */
   id: string
   /** Null until the backend has told. */
@@ -15,7 +15,7 @@ export interface ActiveModelArchiveExport {
   downloading: boolean
 }
 
-export interface ModelArchiveExportProgress {
+interface ModelArchiveExportProgress {
   percent: number
   bytesDone: number
   bytesTotal: number
@@ -39,7 +39,7 @@ export function useActiveModelArchiveExport(): ActiveModelArchiveExport | null {
   }, activeModelArchiveExport)
 }
 
-export function exportProgressFromState(state: ProjectRecord): ModelArchiveExportProgress {
+function exportProgressFromState(state: ProjectRecord): ModelArchiveExportProgress {
   const bytesDone = num(state.bytes_done)
   const bytesTotal = num(state.bytes_total)
   const percent = bytesTotal > 0 ? Math.min(100, Math.round((100 * bytesDone) / bytesTotal)) : 0

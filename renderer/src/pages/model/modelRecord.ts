@@ -5,9 +5,9 @@ import { toNumber } from './trainingJob'
 
 type MaybeModel = ProjectRecord | null | undefined
 
-export type ModelSourceKind = 'cloud_training' | 'local_training' | 'imported'
+type ModelSourceKind = 'cloud_training' | 'local_training' | 'imported'
 
-export type ModelListKey = 'models' | 'datasets' | 'computeHardware' | 'cloudModels' | 'localJobs' | 'cloudJobs'
+type ModelListKey = 'models' | 'datasets' | 'computeHardware' | 'cloudModels' | 'localJobs' | 'cloudJobs'
 
 /** One list out of what the loaders brought, however the backend wraps it. */
 export function modelListItems(payload: ProjectRecord | null, key: ModelListKey): ProjectRecord[] {

@@ -32,7 +32,7 @@ export function computeHardwareTargetId(hardware: MaybeHardware): string {
   return computeHardwareId(hardware) || (isLocalComputeHardware(hardware) ? 'local' : '')
 }
 
-export const isCloudAutoHardware = (hardware: MaybeHardware) => computeHardwareTargetId(hardware) === CLOUD_AUTO_ID
+const isCloudAutoHardware = (hardware: MaybeHardware) => computeHardwareTargetId(hardware) === CLOUD_AUTO_ID
 
 const isNamedGpu = (hardware: MaybeHardware) => !isLocalComputeHardware(hardware) && !isCloudAutoHardware(hardware)
 
@@ -41,12 +41,12 @@ export function trainingHardwareGpuType(hardware: MaybeHardware): string {
 }
 
 /** In ledger credits. */
-export function trainingHardwareCreditsPerHour(hardware: ProjectRecord): number | null {
+function trainingHardwareCreditsPerHour(hardware: ProjectRecord): number | null {
   const names = ['credits_per_hour', 'creditsPerHour', 'credit_rate_per_hour', 'creditRatePerHour']
   return nonNegative(firstPresent(hardware, ...names))
 }
 
-export function trainingHardwareCnyPerHour(hardware: ProjectRecord): number | null {
+function trainingHardwareCnyPerHour(hardware: ProjectRecord): number | null {
   const price = nonNegative(firstPresent(hardware, 'unit_cost_cny_per_hour', 'unitCostCnyPerHour'))
   if (price !== null) return price
   const thousandths = nonNegative(firstPresent(hardware, 'price_milli_per_hour', 'priceMilliPerHour'))
@@ -123,7 +123,7 @@ export function trainingHardwareLabel(hardware: ProjectRecord, t: Translator): s
   ].join(' · ')
 }
 
-export interface TrainingStart {
+interface TrainingStart {
   mode: TrainingMode
   datasetId: string
   policy: string

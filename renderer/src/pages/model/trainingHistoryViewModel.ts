@@ -16,7 +16,7 @@ import {
   trainingJobTone,
 } from './trainingJob'
 
-export interface TrainingHistoryEntry {
+interface TrainingHistoryEntry {
   mode: TrainingMode
   job: ProjectRecord
 }

@@ -12,7 +12,7 @@ export interface TrainingJobTarget {
   id: string
 }
 
-export type TrainingJobUiStatus =
+type TrainingJobUiStatus =
   | 'queued'
   | 'preparing'
   | 'training'
@@ -26,7 +26,7 @@ export type TrainingJobUiStatus =
   | 'cancelled'
   | 'unavailable'
 
-export type TrainingProgressPhase = 'upload' | 'prepare' | 'queue' | 'provision' | 'train' | 'artifact' | 'download'
+type TrainingProgressPhase = 'upload' | 'prepare' | 'queue' | 'provision' | 'train' | 'artifact' | 'download'
 
 const ACTIVE = ['queued', 'preparing', 'running', 'training', 'uploading', 'pulling', 'stopping']
 const SUCCEEDED = ['succeeded', 'success', 'completed', 'done']

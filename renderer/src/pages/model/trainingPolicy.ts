@@ -13,7 +13,7 @@ export function cloudTrainingModelPolicy(model: ProjectRecord): string {
   return str(firstPresent(model, 'policy_type', 'policyType'), '').toLowerCase()
 }
 
-export function cloudTrainingModelDefaultSteps(model: ProjectRecord | null | undefined): number | null {
+function cloudTrainingModelDefaultSteps(model: ProjectRecord | null | undefined): number | null {
   const steps = toNumber(firstPresent(model ?? {}, 'default_train_steps', 'defaultTrainSteps'))
   return Number.isFinite(steps) && steps > 0 ? steps : null
 }
@@ -34,7 +34,7 @@ export function filterCloudModelsForRobotType(
 }
 
 /** Never empty. */
-export function trainingPolicyOptionsForMode(
+function trainingPolicyOptionsForMode(
   mode: TrainingMode,
   models: readonly ProjectRecord[],
   debug: boolean,

@@ -7,7 +7,7 @@ import { nonNegative } from './trainingHardware'
 /** The cloud's estimate for one GPU, step count and policy. Amounts are ledger credits. */
 type MaybeQuote = ProjectRecord | null
 
-export type TrainingBudgetStatus = 'unknown' | 'sufficient' | 'insufficient'
+type TrainingBudgetStatus = 'unknown' | 'sufficient' | 'insufficient'
 
 export const trainingBillingPrecheckEstimatedCredits = (quote: MaybeQuote) =>
   nonNegative(firstPresent(quote ?? {}, 'estimated_credits', 'estimatedCredits'))
@@ -15,7 +15,7 @@ export const trainingBillingPrecheckEstimatedCredits = (quote: MaybeQuote) =>
 export const trainingBillingPrecheckAvailableCredits = (quote: MaybeQuote) =>
   signedNumber(firstPresent(quote ?? {}, 'available_credits', 'availableCredits'))
 
-export const trainingBillingPrecheckReason = (quote: MaybeQuote) => str(quote?.reason, '').toLowerCase()
+const trainingBillingPrecheckReason = (quote: MaybeQuote) => str(quote?.reason, '').toLowerCase()
 
 const isTooLong = (quote: MaybeQuote) => trainingBillingPrecheckReason(quote) === 'train_steps_too_large'
 

@@ -3,7 +3,7 @@ import type { ProjectRecord } from '../../shared/project'
 import { trainingHardwareAvailable, trainingHardwareGpuType } from './trainingHardware'
 import type { TrainingMode } from './trainingJob'
 
-export interface TrainingStartSituation {
+interface TrainingStartSituation {
   mode: TrainingMode
   jobActive: boolean
   jobsUnavailable: boolean

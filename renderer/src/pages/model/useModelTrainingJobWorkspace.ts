@@ -35,7 +35,7 @@ const OPERATIONS = {
 }
 
 /** What the form held when it started a job; stands in for what the job's record leaves out. */
-export interface TrainingStartContext {
+interface TrainingStartContext {
   datasetId: string
   policyType: string
   hardwareId: string

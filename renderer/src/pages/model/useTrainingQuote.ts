@@ -59,5 +59,3 @@ export function useTrainingQuote({ enabled, gpuType, trainSteps, policy, moneyKe
     renew: () => precheck.reload(),
   }
 }
-
-export type TrainingQuote = ReturnType<typeof useTrainingQuote>

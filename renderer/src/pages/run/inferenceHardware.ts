@@ -6,7 +6,7 @@ import { text } from './runRecords'
 
 type MaybeHardware = ProjectRecord | null
 
-export type InferenceBudgetStatus = 'unknown' | 'sufficient' | 'insufficient'
+type InferenceBudgetStatus = 'unknown' | 'sufficient' | 'insufficient'
 
 export const computeHardwareId = (hardware: MaybeHardware) => text(hardware, 'hardware_id', 'hardwareId', 'id')
 
@@ -33,12 +33,12 @@ function countOf(hardware: ProjectRecord, ...names: string[]): number | null {
   return count !== null && count >= 0 ? count : null
 }
 
-export function inferenceHardwareCreditsPerHour(hardware: ProjectRecord): number | null {
+function inferenceHardwareCreditsPerHour(hardware: ProjectRecord): number | null {
   const names = ['credits_per_hour', 'creditsPerHour', 'credit_rate_per_hour', 'creditRatePerHour']
   return countOf(hardware, ...names) || null
 }
 
-export function inferenceHardwareCnyPerHour(hardware: ProjectRecord): number | null {
+function inferenceHardwareCnyPerHour(hardware: ProjectRecord): number | null {
   const price = countOf(hardware, 'unit_cost_cny_per_hour', 'unitCostCnyPerHour')
   return price || (countOf(hardware, 'price_milli_per_hour', 'priceMilliPerHour') ?? 0) / 1000 || null
 }

@@ -8,7 +8,7 @@ import {
 } from '../../shared/run'
 import type { RunNews } from './runNews'
 
-export const RUN_WEBSOCKET_RECONNECT_DELAYS_MS = [250, 500, 1000, 2000, 4000]
+const RUN_WEBSOCKET_RECONNECT_DELAYS_MS = [250, 500, 1000, 2000, 4000]
 
 /**
  * Hears of every change of a run at once. A lost channel is opened again some times; until it speaks, the backend has

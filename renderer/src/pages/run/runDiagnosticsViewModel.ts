@@ -4,14 +4,14 @@ import { asRecord, firstPresent, type ProjectRecord } from '../../shared/project
 import { runId, runInferenceMode } from '../../shared/run'
 import { runBackendValue, str, text } from './runRecords'
 
-export interface RunConnectionHealth {
+interface RunConnectionHealth {
   tone: 'good' | 'warn' | 'bad'
   statusLabel: string
   latencyText: string
   watchdogText: string
 }
 
-export interface RunDiagnosticsViewModel {
+interface RunDiagnosticsViewModel {
   runId: string
   meta: string
   logPath: string

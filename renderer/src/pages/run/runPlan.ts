@@ -104,7 +104,7 @@ export const hasRobotClientChoice = (draft: RunDraft, setup: ProjectRecord) =>
   draft.mode === 'cloud' && isPhysicalK330RsFollower(runSetupRobotType(setup))
 
 /** The training job whose result the cloud still has; empty for every other model. */
-export function cloudRetainedArtifactJobId(model: ProjectRecord | null): string {
+function cloudRetainedArtifactJobId(model: ProjectRecord | null): string {
   const isFromCloud = text(model, 'source_kind', 'sourceKind') === 'cloud_training'
   return isFromCloud ? text(model, 'source_cloud_job_id', 'sourceCloudJobId') : ''
 }

@@ -11,7 +11,7 @@ import {
 } from '../../shared/runModelCompatibility'
 import { text } from './runRecords'
 
-export interface RunPreviewBadge {
+interface RunPreviewBadge {
   key: string
   label: string
   value: string

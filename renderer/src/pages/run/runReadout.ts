@@ -10,7 +10,7 @@ interface RunReadoutSituation {
   unavailable: boolean
 }
 
-export interface RunReadout {
+interface RunReadout {
   tone: 'neutral' | 'good' | 'warn' | 'bad'
   label: string
 }

@@ -12,7 +12,7 @@ export function text(record: ProjectRecord | null | undefined, ...names: string[
   return str(firstPresent(record ?? {}, ...names), '')
 }
 
-export type RunListKey = 'models' | 'computeHardware'
+type RunListKey = 'models' | 'computeHardware'
 
 /** The rows of one list, however deep the payload wraps it. */
 export function runListItems(payload: ProjectRecord | null, key: RunListKey): ProjectRecord[] {

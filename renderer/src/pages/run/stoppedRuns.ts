@@ -1,5 +1,5 @@
 /** By run: when the operator stopped it, in milliseconds. */
-export type StoppedRuns = Readonly<Record<string, number>>
+type StoppedRuns = Readonly<Record<string, number>>
 
 const USER_STOPPED_RUN_TIMESTAMPS_KEY = 'vantorel.robotics.run.userStoppedTimestamps'
 export const USER_STOPPED_RUN_TTL_MS = 10 * 60 * 1000
