@@ -1,3 +1,4 @@
+import { type ArmsWork, isOver, workStatus } from './arms-work'
 import { guidedMotion, type Motion } from './motion'
 import type { Ending } from './task-results'
 import { phaseIndex, stopTask, type Task, taskStatus, tasksOf } from './tasks'
@@ -9,8 +10,7 @@ const HOMING_MS = 2500
 /** The virtual arm's memory; a recording that is never stopped ends with it. */
 const LONGEST_RECORDING_MS = 10 * 60_000
 
-export interface ActionJobData {
-  projectId: string
+export interface ActionJobData extends ArmsWork {
   actionId: string
   name: string
   homesAfterStop: boolean
@@ -59,10 +59,8 @@ export function actionTasks(world: World): ActionTask[] {
   )
 }
 
-export const hasEnded = (task: Task, now: number) => ['completed', 'stopped'].includes(taskStatus(task, now))
-
 /** The job that moves or holds the arm, if there is one. */
-export const activeActionTask = (world: World, now: number) => actionTasks(world).find((task) => !hasEnded(task, now))
+export const activeActionTask = (world: World, now: number) => actionTasks(world).find((task) => !isOver(task, now))
 
 /** How long the arm has been recorded or has played, until now or until it was stopped. */
 function workedMs({ phases, stopRequestedAt }: ActionTask, now: number) {
@@ -72,7 +70,7 @@ function workedMs({ phases, stopRequestedAt }: ActionTask, now: number) {
 }
 
 export function actionJobRecord(task: ActionTask, now: number) {
-  const status = taskStatus(task, now)
+  const status = workStatus(task, now)
   const phase = status === 'running' ? task.phases[phaseIndex(task, now)]!.name : status
   const wasStopped = task.phases.some(({ name }) => name === 'stopping')
   return {
@@ -81,7 +79,8 @@ export function actionJobRecord(task: ActionTask, now: number) {
     name: task.data.name,
     status: status === 'completed' && wasStopped ? 'stopped' : status,
     phase,
-    released: task.releasedAt !== null,
+    released: task.releasedAt !== null && !task.data.failure,
+    error: task.data.failure,
     created_at: new Date(task.startedAt).toISOString(),
     ...(task.kind === 'actionPlayback' && playbackProgress(task, now)),
   }

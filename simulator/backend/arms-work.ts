@@ -1,21 +1,99 @@
 import { BackendError } from './backend-error'
-import { connectedPorts, isCanChannel, refuseWhileArmsAreBusy } from './bench'
+import { answeringServos, connectedPorts, isCanChannel, refuseWhileArmsAreBusy } from './bench'
+import type { ErrorName } from './error-codes'
 import type { Call } from './operation'
-import { activeSetup } from './setup'
-import { stopTask, type Task, taskStatus } from './tasks'
+import { activeSetup, boundCameras, setupProgress } from './setup'
+import { armsTask, stopTask, type Task, taskStatus } from './tasks'
 import type { Setup, World } from './world'
 
-/** What every kind of work with the arms during their setup remembers. */
+/** What every kind of work with the arms remembers. */
 export interface ArmsWork {
   projectId: string
-  /** Where the arms are connected that it needs; virtual arms need nothing. */
+  /** Where the arms are connected that it needs, the follower last; virtual arms need nothing. */
   ports: string[]
+  /** The cameras that it needs, by their stable ids. */
+  cameras?: string[]
   failure: { name: string; code: number; user_message: string } | null
 }
 
-export type ArmsWorkTask = Task<'calibration' | 'sessionZero' | 'verification' | 'gravity'>
+type SetupWork = 'calibration' | 'sessionZero' | 'verification' | 'gravity'
+type FinishedSetupWork = 'recording' | 'run' | 'replay' | 'actionRecording' | 'actionPlayback'
+export type ArmsWorkTask = Task<SetupWork | FinishedSetupWork>
 
-/** The setup whose arms are free, may be used and answer. */
+type Obstacle = 'unfinished' | 'busy' | 'denied' | 'follower' | 'leader' | 'camera'
+
+const FOR_RECORDING: Record<Obstacle, ErrorName> = {
+  unfinished: 'recording.calibration.required',
+  busy: 'recording.bridge.busy',
+  denied: 'recording.hardware.authorization_required',
+  follower: 'recording.hardware.follower_not_connected',
+  leader: 'recording.hardware.leader_not_connected',
+  camera: 'recording.camera.unavailable',
+}
+
+/** Each screen knows the same obstacles by names of its own. */
+const OBSTACLES: Record<FinishedSetupWork, Record<Obstacle, ErrorName>> = {
+  recording: FOR_RECORDING,
+  actionRecording: FOR_RECORDING,
+  actionPlayback: FOR_RECORDING,
+  run: {
+    unfinished: 'run.hardware.follower_not_ready',
+    busy: 'run.already_active',
+    denied: 'run.hardware.authorization_required',
+    follower: 'run.hardware.follower_not_ready',
+    leader: 'run.hardware.follower_not_ready',
+    camera: 'run.hardware.camera_not_ready',
+  },
+  replay: {
+    unfinished: 'setup.calibration.required',
+    busy: 'setup.bridge_busy',
+    denied: 'setup.serial.permission',
+    follower: 'setup.serial.connect_failed',
+    leader: 'setup.serial.connect_failed',
+    camera: 'device.camera.open_failed',
+  },
+}
+
+/** The finished setup whose arms, and cameras if wanted, are there and free. */
+export function readyArms(
+  { world, now }: Call,
+  kind: FinishedSetupWork,
+  needed: { leader?: boolean; cameras?: boolean } = {},
+): { setup: Setup; work: ArmsWork } {
+  const names = OBSTACLES[kind]
+  const setup = activeSetup(world)
+  if (!setup || !setupProgress(world, setup).completed) {
+    throw new BackendError(names.unfinished, 'Finish the device setup first.')
+  }
+  if (armsTask(world, now)) throw new BackendError(names.busy, 'Another task is using the arms.')
+  const ports = armPorts(world, setup)
+  if (ports.length > 0 && world.deviceAccess === 'denied') {
+    throw new BackendError(names.denied, 'The system does not allow the use of the arms.')
+  }
+  const bound = needed.cameras ? boundCameras(world) : []
+  const work = {
+    projectId: setup.project_id,
+    ports: needed.leader ? ports : ports.slice(-1),
+    cameras: bound.map(({ camera, stableId, source }) => camera?.stable_id ?? stableId ?? source!),
+    failure: null,
+  }
+  const loss = missingHardware(world, kind, work)
+  if (loss) throw loss
+  return { setup, work }
+}
+
+function missingHardware(world: World, kind: FinishedSetupWork, { ports, cameras = [] }: ArmsWork) {
+  const names = OBSTACLES[kind]
+  const silent = ports.find((path) => answeringServos(world, path).length === 0)
+  if (silent !== undefined) {
+    const arm = silent === ports.at(-1) ? 'follower' : 'leader'
+    return new BackendError(names[arm], `The ${arm} arm does not answer.`)
+  }
+  const isConnected = (id: string) => world.cameras.some(({ stable_id, connected }) => connected && stable_id === id)
+  return cameras.every(isConnected) ? null : new BackendError(names.camera, 'A camera is not connected.')
+}
+
+/** For work on the setup itself: its arms, if they are free, may be used and answer. */
 export function armsToWorkWith(call: Call): { setup: Setup; work: ArmsWork } {
   const { world } = call
   const setup = activeSetup(world)
@@ -27,9 +105,9 @@ export function armsToWorkWith(call: Call): { setup: Setup; work: ArmsWork } {
   }
   for (const path of ports) {
     if (path === '') throw new BackendError('setup.serial.connect_failed', 'An arm is not bound to a port yet.')
-    const failure = connectionFailure(world, path)
-    if (failure) throw failure
   }
+  const failure = unpluggedArm(world, ports)
+  if (failure) throw failure
   return { setup, work: { projectId: setup.project_id, ports, failure: null } }
 }
 
@@ -40,11 +118,11 @@ export function armPorts(world: World, { project_id, robot_type, robot_port, lea
   return project?.project_type === 'remote_teleop' ? [robot_port] : [leader_port, robot_port]
 }
 
-function connectionFailure(world: World, path: string) {
-  if (connectedPorts(world).some((port) => port.path === path)) return null
-  return isCanChannel(path)
-    ? new BackendError('setup.can.connection_failed', `The arm at ${path} does not answer.`)
-    : new BackendError('setup.serial.connect_failed', `The arm at ${path} does not answer.`)
+function unpluggedArm(world: World, ports: string[]) {
+  const path = ports.find((port) => !connectedPorts(world).some((connected) => connected.path === port))
+  if (path === undefined) return null
+  const name = isCanChannel(path) ? 'setup.can.connection_failed' : 'setup.serial.connect_failed'
+  return new BackendError(name, `The arm at ${path} does not answer.`)
 }
 
 /** Ends work that leaves nothing to hold. */
@@ -53,19 +131,23 @@ export function endWork(task: Task, now: number) {
   task.releasedAt ??= now
 }
 
-/** Work whose arm was unplugged fails there and then. */
-export function failWithoutArms(world: World, now: number) {
+/** Work whose arm or camera was unplugged fails there and then. */
+export function failWithoutHardware(world: World, now: number) {
   for (const task of world.tasks) {
-    if (!isArmsWork(task) || taskStatus(task, now) !== 'running') continue
-    const failure = task.data.ports.map((path) => connectionFailure(world, path)).find(Boolean)
+    // Tasks of the past may have been saved before they remembered what they need.
+    if (!isArmsWork(task) || taskStatus(task, now) !== 'running' || !task.data.ports) continue
+    const { kind, data } = task
+    const failure = isFinishedSetupWork(kind) ? missingHardware(world, kind, data) : unpluggedArm(world, data.ports)
     if (!failure) continue
-    task.data.failure = { name: failure.errorName, code: failure.code, user_message: failure.message }
+    data.failure = { name: failure.errorName, code: failure.code, user_message: failure.message }
     endWork(task, now)
   }
 }
 
+const isFinishedSetupWork = (kind: string): kind is FinishedSetupWork => Object.hasOwn(OBSTACLES, kind)
+
 function isArmsWork(task: Task): task is ArmsWorkTask {
-  return ['calibration', 'sessionZero', 'verification', 'gravity'].includes(task.kind)
+  return isFinishedSetupWork(task.kind) || ['calibration', 'sessionZero', 'verification', 'gravity'].includes(task.kind)
 }
 
 /** How the work stands, in the backend's words. A broken connection has nothing left to stop. */

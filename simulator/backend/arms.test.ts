@@ -154,3 +154,39 @@ test('the check of the arms finds what is plugged in, and holds only for the por
   expect(await connection()).toMatchObject({ status: 'unknown', ready: false })
   expect((await ask('POST /api/setup/arm-connection/check?project_id=none')).status).toBe(404)
 })
+
+const MODEL = { run_backend: 'local_inference', model_id: 'model_blocks_act' }
+
+test.each([
+  { work: 'recording', start: 'POST /api/recordings/start', body: plan, list: 'GET /api/recordings', code: 5012 },
+  { work: 'run', start: 'POST /api/runs', body: MODEL, list: 'GET /api/runs', code: 6007 },
+])(
+  'a $work ends with the arm that was unplugged, and does not start without it',
+  async ({ start, body, list, code }) => {
+    const { ask, pass, result } = await startBackend()
+    await result(start, body)
+    await pass(13_000)
+    const { ports } = await result('GET /simulator/world')
+    const plug = (connected: boolean) =>
+      result('PATCH /simulator/world', { ports: [{ ...ports[0], connected }, ...ports.slice(1)] })
+    await plug(false)
+    expect(await result(list)).toMatchObject([{ status: 'failed', released: false, error: { code } }])
+    await pass(1000)
+    expect((await ask(start, { ...body, dataset_name: 'Again' })).json.code).toBe(code)
+    await plug(true)
+    expect(await result(start, { ...body, dataset_name: 'Again' })).toMatchObject({ error: null })
+  },
+)
+
+test('a recording ends with the camera that was unplugged and keeps its finished episodes', async () => {
+  const { pass, result } = await startBackend()
+  await startRecording({ result } as Backend)
+  await pass(13_000)
+  const { cameras } = await result('GET /simulator/world')
+  await result('PATCH /simulator/world', { cameras: [cameras[0], { ...cameras[1], connected: false }] })
+  await result('GET /api/recordings')
+  await pass(1000)
+  const [recording] = await result('GET /api/recordings')
+  expect(recording).toMatchObject({ status: 'failed', error: { name: 'recording.camera.unavailable' } })
+  expect(await result(`GET /api/datasets/${recording.dataset_id}`)).toMatchObject({ episode_count: 1 })
+})

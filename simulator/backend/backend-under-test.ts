@@ -13,6 +13,9 @@ import { createBackendServer } from './server'
 import { openStore } from './store'
 import { emptyWorld } from './world'
 
+/** Time stands still until a test moves it, so that a slow machine gets the same answers. */
+const NOW = Date.now()
+
 export interface Reply {
   status: number
   headers: Record<string, string | string[] | undefined>
@@ -37,7 +40,7 @@ export async function startBackend(scenario: ScenarioName = 'established', folde
   const certificate = await ownCertificate(folder)
   const logged: string[] = []
   const log = (line: string) => logged.push(line)
-  const server = createBackendServer({ certificate, store, archives, routes, control, log })
+  const server = createBackendServer({ certificate, store, archives, routes, control, clock: () => NOW, log })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   const { port } = server.address() as AddressInfo
   const stop = () => {

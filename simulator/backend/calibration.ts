@@ -1,4 +1,5 @@
 import { type ArmsWork, workStatus } from './arms-work'
+import { JOINTS } from './motion'
 import type { Ending } from './task-results'
 import { changedAt, ENDLESS_MS, type Phase, phaseIndex, type Task } from './tasks'
 
@@ -7,7 +8,6 @@ export interface CalibrationData extends ArmsWork {
   arms: ('leader' | 'follower')[]
 }
 
-const JOINTS = ['shoulder_pan', 'shoulder_lift', 'elbow_flex', 'wrist_flex', 'wrist_roll', 'gripper']
 const JOINT_SCAN_MS = 1400
 /** How fast the virtual operator's hand moves a joint of an arm, one after the other. */
 const JOINT_HAND_MS = 1600

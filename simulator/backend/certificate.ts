@@ -28,7 +28,7 @@ export async function ownCertificate(folder: string): Promise<string> {
   })
   const pem = `${cert}\n${key}`
   // One file for both, renamed into place: a crash never leaves a key without its certificate.
-  writeFileSync(`${file}.new`, pem, { mode: 0o600 })
+  writeFileSync(`${file}.new`, pem, { mode: 0o600, flush: true })
   renameSync(`${file}.new`, file)
   return pem
 }

@@ -107,6 +107,9 @@ test('a dataset goes to the hub and comes back under another name', async () => 
 
   const { job_id, repo_id } = (await upload()).json.result
   const second = (await upload()).json
+  // An upload that goes on must have something to upload.
+  expect((await ask(`DELETE ${GOOD}`)).status).toBe(409)
+  expect((await ask('DELETE /api/projects/project_blocks')).status).toBe(409)
   expect([second.code, second.detail.context.job_id]).toEqual([7130, job_id])
   await pass(10_000)
   expect((await result('GET /api/datasets'))[0].hf_upload).toMatchObject({ job_id, status: 'ready' })

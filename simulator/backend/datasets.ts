@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { BackendError, invalidRequest } from './backend-error'
+import { numberedName } from './numbered-name'
 import { requiredText } from './request-body'
 import type { Dataset, Episode, World } from './world'
 
@@ -159,4 +160,31 @@ export function addDataset(
   }
   world.datasets.unshift(dataset)
   return dataset
+}
+
+interface Recorded {
+  projectId: string
+  datasetName: string
+  robotType: string
+  fps: number
+  taskText: string
+}
+
+/** The demonstrations that came to their end, by their lengths; none leave no dataset. */
+export function addRecordedDataset(world: World, startedAt: number, recorded: Recorded, lengthsMs: number[]) {
+  if (lengthsMs.length === 0) return null
+  const { projectId, datasetName, robotType, fps, taskText } = recorded
+  return addDataset(world, startedAt, {
+    project_id: projectId,
+    // Another dataset may have taken the name in the meantime.
+    dataset_name: numberedName(datasetName, (name) => datasetNameTaken(world, name)),
+    robot_type: robotType,
+    fps,
+    episodes: lengthsMs.map((length, motion) => {
+      const frame_count = Math.floor((length * fps) / 1000)
+      return { task_text: taskText, frame_count, picture_count: frame_count, review: false, motion }
+    }),
+    made_by: 'recording',
+    source_dataset_ids: [],
+  })
 }

@@ -56,7 +56,7 @@ if (store.setAside) log(`the saved world cannot be read and was put into ${store
 const archives = openArchives(join(folder, 'archives'))
 if (SIMULATOR_SCENARIO !== 'first-run' && process.env.WEBUI_STORAGE_MANIFEST_PATH) leaveOldReports()
 const certificate = await ownCertificate(folder)
-const server = createBackendServer({ certificate, store, archives, routes, control, log })
+const server = createBackendServer({ certificate, store, archives, routes, control, clock: Date.now, log })
 
 server.on('error', (error: NodeJS.ErrnoException) => {
   giveUp(error.code === 'EADDRINUSE' ? `Port ${WEBUI_BACKEND_PORT} is already in use.` : error.message)

@@ -4,7 +4,7 @@ import { isWelcome } from './origin'
 import { recordingRecord } from './recording'
 import { createRouter } from './router'
 import { runRecord } from './run'
-import { type Task, type TaskKind, taskStatus, tasksOf } from './tasks'
+import { hasEnded, type Task, type TaskKind, tasksOf } from './tasks'
 import type { World } from './world'
 
 const COMPARE_MS = 100
@@ -26,7 +26,7 @@ function channel<Kind extends TaskKind>(
   return (world, now, id) => {
     const task = tasksOf(world, kind).find((candidate) => candidate.id === id)
     if (!task) return { message: missing(id), isLast: true }
-    return { message: say(task, now), isLast: ['completed', 'stopped'].includes(taskStatus(task, now)) }
+    return { message: say(task, now), isLast: hasEnded(task, now) }
   }
 }
 

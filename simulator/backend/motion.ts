@@ -1,4 +1,4 @@
-const JOINTS = ['shoulder_pan', 'shoulder_lift', 'elbow_flex', 'wrist_flex', 'wrist_roll', 'gripper']
+export const JOINTS = ['shoulder_pan', 'shoulder_lift', 'elbow_flex', 'wrist_flex', 'wrist_roll', 'gripper']
 
 /** Degrees, the gripper in percent. What a hand guides an arm through when it moves something from here to there. */
 const HOME = [0, -92, 88, 62, 0, 4]

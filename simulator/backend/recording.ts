@@ -1,6 +1,7 @@
-import { addDataset } from './datasets'
+import { workStatus } from './arms-work'
+import { addRecordedDataset } from './datasets'
 import type { Ending } from './task-results'
-import { changedAt, type Phase, phaseIndex, type Task, type TaskData, taskStatus } from './tasks'
+import { changedAt, type Phase, phaseIndex, type Task, type TaskData } from './tasks'
 
 const PREPARING_MS = 1500
 const DISCARDING_MS = 1000
@@ -71,7 +72,7 @@ function recordedMs({ phases, startedAt, stopRequestedAt }: Task<'recording'>, n
 
 export function recordingRecord(task: Task<'recording'>, now: number) {
   const { data } = task
-  const status = taskStatus(task, now)
+  const status = workStatus(task, now)
   const index = phaseIndex(task, now)
   const phase = task.phases[index]!
   const phaseStart = task.phases[index - 1]?.endsAt ?? task.startedAt
@@ -86,13 +87,14 @@ export function recordingRecord(task: Task<'recording'>, now: number) {
     status: status === 'running' && phase.name === 'preparing' ? 'preparing' : status,
     phase: status === 'running' ? phase.name : status,
     // A stop, its end and the release are changes of phase too.
-    phase_revision: index + ['running', 'stopping', 'damped_hold', 'stopped', 'completed'].indexOf(status),
+    phase_revision: index + ['running', 'stopping', 'damped_hold', 'stopped', 'failed', 'completed'].indexOf(status),
     phase_ends_at_ms: status === 'running' ? phase.endsAt : null,
     server_now_ms: now,
     current_episode: phase.episode,
     total_episodes: data.episodes,
     frame_count: Math.floor(((finishedMs + runningMs) * data.fps) / 1000),
-    released: task.releasedAt !== null,
+    released: task.releasedAt !== null && !data.failure,
+    error: data.failure,
     recording_quality: {
       level: 'good',
       actual_fps: data.fps,
@@ -106,20 +108,6 @@ export function recordingRecord(task: Task<'recording'>, now: number) {
 }
 
 export function saveDataset({ world, task }: Ending<'recording'>) {
-  const { data } = task
-  const lengths = recordedMs(task, Number.POSITIVE_INFINITY)
-  if (lengths.length === 0) return
-  const { dataset_id } = addDataset(world, task.startedAt, {
-    project_id: data.projectId,
-    dataset_name: data.datasetName,
-    robot_type: data.robotType,
-    fps: data.fps,
-    episodes: lengths.map((length, motion) => {
-      const frame_count = Math.floor((length * data.fps) / 1000)
-      return { task_text: data.taskText, frame_count, picture_count: frame_count, review: false, motion }
-    }),
-    made_by: 'recording',
-    source_dataset_ids: [],
-  })
-  data.datasetId = dataset_id
+  const dataset = addRecordedDataset(world, task.startedAt, task.data, recordedMs(task, Number.POSITIVE_INFINITY))
+  task.data.datasetId = dataset?.dataset_id ?? null
 }

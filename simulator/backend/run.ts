@@ -1,18 +1,20 @@
+import { type ArmsWork, isOver, workStatus } from './arms-work'
 import { CLOUD_GPUS, ledgerPrice } from './cloud-gpus'
-import { addDataset } from './datasets'
+import { addRecordedDataset } from './datasets'
 import type { Ending } from './task-results'
 import { changedAt, type Phase, phaseIndex, type Task, taskStatus } from './tasks'
+import type { World } from './world'
 
-export interface RunData {
-  projectId: string
+export interface RunData extends ArmsWork {
   modelId: string
   policyType: string
+  robotType: string
   taskText: string
   /** The cloud's machine that computes the policy; empty on this computer. */
   gpu: string
   robotClientMode: string
   /** For a run that is also recorded. */
-  recorded: { datasetName: string; robotType: string; fps: number } | null
+  recorded: { datasetName: string; fps: number } | null
 }
 
 const PREPARING = {
@@ -39,10 +41,9 @@ export function planRun(now: number, gpu: string, attempts: number, attemptMs: n
 
 export function runRecord(task: Task<'run'>, now: number) {
   const { data } = task
-  const status = taskStatus(task, now)
+  const status = workStatus(task, now)
   const stage = task.phases[phaseIndex(task, now)]!.name
   const state = status === 'running' && stage !== 'running' ? 'starting' : status
-  const holdsArms = status !== 'stopped' && status !== 'completed'
   return {
     run_id: task.id,
     run_backend: data.gpu ? 'cloud_inference' : 'local_inference',
@@ -55,8 +56,9 @@ export function runRecord(task: Task<'run'>, now: number) {
     robot_client_status: state,
     robot_client_mode: data.robotClientMode,
     stop_pending: status === 'stopping',
-    hardware_ownership_active: holdsArms,
-    released: task.releasedAt !== null,
+    hardware_ownership_active: !isOver(task, now),
+    released: task.releasedAt !== null && !data.failure,
+    error: data.failure,
     log_path: `simulated/${task.id}.log`,
     robot_client_log_excerpt: runLog(task, now),
     ...(state === 'running' && {
@@ -74,11 +76,13 @@ export function runRecord(task: Task<'run'>, now: number) {
 export function runLog(task: Task<'run'>, now: number) {
   const line = (time: number, text: string) => `${new Date(time).toISOString()} [simulated] ${text}`
   const { phases, startedAt, stopRequestedAt, releasedAt } = task
+  const { failure } = task.data
   const until = Math.min(now, stopRequestedAt ?? now)
   const begun = phases.flatMap(({ name }, index) => {
     const from = phases[index - 1]?.endsAt ?? startedAt
     return from <= until ? [line(from, name)] : []
   })
+  if (failure) return [...begun, line(stopRequestedAt!, failure.user_message)].join('\n')
   if (stopRequestedAt !== null) begun.push(line(stopRequestedAt, 'stop requested'))
   if (releasedAt !== null) begun.push(line(releasedAt, 'arm released'))
   return begun.join('\n')
@@ -105,6 +109,20 @@ export function deploymentRecord(task: Task<'run'>, now: number) {
   }
 }
 
+/** What is told of a run in the cloud where no run is looked at. */
+export function inferenceSnapshot(world: World, task: Task<'run'>, now: number) {
+  const { status, model_id, created_at, updated_at, error } = runRecord(task, now)
+  return {
+    status,
+    updated_at,
+    model_name: world.models.find((model) => model.model_id === model_id)?.display_name ?? model_id,
+    robot_type: task.data.robotType,
+    started_at: created_at,
+    finished_at: task.stopRequestedAt === null ? null : new Date(task.stopRequestedAt).toISOString(),
+    error_message: error?.user_message ?? '',
+  }
+}
+
 /** In ledger credits. */
 export function hourlyPrice(gpu: string) {
   const price = CLOUD_GPUS.find(({ name }) => name === gpu)?.price
@@ -115,23 +133,12 @@ export function hourlyPrice(gpu: string) {
 export function finishRun({ world, task }: Ending<'run'>) {
   const { data, phases, startedAt, stopRequestedAt } = task
   const until = stopRequestedAt ?? phases.at(-1)!.endsAt
-  world.account.credits_remaining -= Math.round(((hourlyPrice(data.gpu) ?? 0) * (until - startedAt)) / 3_600_000)
+  const price = Math.round(((hourlyPrice(data.gpu) ?? 0) * (until - startedAt)) / 3_600_000)
+  world.account.credits_remaining -= price
+  world.account.credits_used += price
   if (!data.recorded) return
-  const { datasetName, robotType, fps } = data.recorded
   const lengths = phases.flatMap(({ name, endsAt }, index) =>
     name === 'running' && endsAt <= until ? [endsAt - phases[index - 1]!.endsAt] : [],
   )
-  if (lengths.length === 0) return
-  addDataset(world, startedAt, {
-    project_id: data.projectId,
-    dataset_name: datasetName,
-    robot_type: robotType,
-    fps,
-    episodes: lengths.map((length, motion) => {
-      const frame_count = Math.floor((length * fps) / 1000)
-      return { task_text: data.taskText, frame_count, picture_count: frame_count, review: false, motion }
-    }),
-    made_by: 'recording',
-    source_dataset_ids: [],
-  })
+  addRecordedDataset(world, startedAt, { ...data, ...data.recorded }, lengths)
 }

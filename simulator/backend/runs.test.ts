@@ -14,10 +14,28 @@ test('a run in the cloud needs an account with the price of an hour, and is paid
   const { run_id, inference_deployment_id } = await backend.result('POST /api/runs', request)
   await backend.pass(3_600_000)
   expect((await backend.result(`GET /api/inference/${inference_deployment_id}`)).status).toBe('RUNNING')
+  const { cloud_inference } = await backend.result('GET /api/projects/workflow-status')
+  expect(cloud_inference).toMatchObject({ known: true, status: 'running', model_name: 'Blocks ACT', finished_at: null })
   await backend.result(`POST /api/runs/${run_id}/stop`)
   await backend.pass(1000)
   expect((before - (await credits())) / 684.93).toBeCloseTo(240, 0)
   expect((await backend.ask(`GET /api/runs/${run_id}/logs`)).bytes.toString()).toMatch(/running\n.*stop requested/)
+})
+
+test('a model of another arm is refused, and a run and a training do not share this computer', async () => {
+  const { ask, pass, result } = await startBackend()
+  const run = { run_backend: 'local_inference', model_id: 'model_blocks_act' }
+  const training = { dataset_id: 'dataset_blocks_1', policy_type: 'act', train_steps: 1000 }
+  const { models } = await result('GET /simulator/world')
+  await result('PATCH /simulator/world', { models: [{ ...models[0], robot_type: 'halvek_k330_rs_follower' }] })
+  expect((await ask('POST /api/runs', run)).json.detail.name).toBe('run.policy.dof_mismatch')
+  await result('PATCH /simulator/world', { models })
+
+  await result('POST /api/local/train-jobs', training)
+  expect((await ask('POST /api/runs', run)).json.code).toBe(6032)
+  await pass(60_000)
+  await result('POST /api/runs', run)
+  expect((await ask('POST /api/local/train-jobs', training)).json.code).toBe(6219)
 })
 
 test('attempts that are recorded leave a dataset with those that were finished', async () => {

@@ -1,3 +1,4 @@
+import { ledgerPrice } from './cloud-gpus'
 import { guidedMotion } from './motion'
 import { pastBilling } from './scenario-billing'
 import { recordedDatasets } from './scenario-datasets'
@@ -17,7 +18,6 @@ export const SCENARIOS = {
 
 export type ScenarioName = keyof typeof SCENARIOS
 
-const LEDGER_CREDITS_PER_CREDIT = 684.93
 const HOUR_MS = 3600 * 1000
 
 const ago = (hours: number) => new Date(Date.now() - hours * HOUR_MS).toISOString()
@@ -112,8 +112,8 @@ function k330OnCan(): World {
 
 function signedIn(world: World, credits: number): World {
   world.signedInAt = Date.now()
-  world.account.credits_remaining = Math.round(credits * LEDGER_CREDITS_PER_CREDIT)
-  world.account.credits_used = Math.round(120 * LEDGER_CREDITS_PER_CREDIT)
+  world.account.credits_remaining = ledgerPrice(credits)
+  world.account.credits_used = ledgerPrice(120)
   world.account.total_hours = 3.5
   world.account.welcome_claimed_at = ago(300)
   world.billing = pastBilling()

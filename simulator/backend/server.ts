@@ -20,17 +20,19 @@ interface Dependencies {
   archives: Archives
   routes: readonly Route[]
   control: Control | null
+  /** The time of day in milliseconds. */
+  clock: () => number
   log: (line: string) => void
 }
 
-export function createBackendServer({ certificate, store, archives, routes, control, log }: Dependencies) {
+export function createBackendServer({ certificate, store, archives, routes, control, clock, log }: Dependencies) {
   const findRoute = createRouter(
     [...routes, ...(control?.routes ?? [])].map((route) => [route[0], route[1], route] as const),
   )
 
   /** One step of the world at its present time. What has become due is done first, and stays if the step fails. */
   function step<Value>(work: (world: World, now: number) => Value): Value {
-    const now = store.read((world) => Date.now() + world.clockAheadMs)
+    const now = store.read((world) => clock() + world.clockAheadMs)
     store.transact((world) => settleTasks(world, now, archives))
     return store.transact((world) => work(world, now))
   }
@@ -41,7 +43,7 @@ export function createBackendServer({ certificate, store, archives, routes, cont
       return step(question)
     } catch (error) {
       log(`the world could not be saved: ${error}`)
-      return store.read((world) => question(world, Date.now() + world.clockAheadMs))
+      return store.read((world) => question(world, clock() + world.clockAheadMs))
     }
   }
 

@@ -4,6 +4,9 @@ export function activeSetup(world: World) {
   return world.setups.find(({ project_id }) => project_id === world.activeProjectId)
 }
 
+/** The SO arms move alike, whatever their generation. */
+export const armFamily = (robotType: string) => robotType.replace(/^so(10[01])?_/, 'so_')
+
 type Step = 'model' | 'ports' | 'calibration' | 'teleop' | 'camera'
 
 const NEEDED: Record<World['projects'][number]['project_type'], Step[]> = {
@@ -34,6 +37,24 @@ export function setupProgress(world: World, setup: Setup) {
   }
   const stepsDone = NEEDED[purpose].every((step) => readiness[step])
   return { readiness, stepsDone, completed: stepsDone && (purpose !== 'remote_teleop' || setup.follower_only === true) }
+}
+
+/** The cameras that the active project's setup names, with what is plugged in under these names. */
+export function boundCameras(world: World) {
+  const setup = activeSetup(world)
+  if (!setup || setup.camera_setup_skipped) return []
+  const bindings = [
+    { role: 'front', source: setup.camera_front_index, stableId: setup.camera_front_stable_id },
+    { role: 'secondary', source: setup.camera_wrist_index, stableId: setup.camera_wrist_stable_id },
+  ]
+  return bindings
+    .filter(({ source }) => source !== null && source !== '')
+    .map((binding) => ({
+      ...binding,
+      camera: world.cameras.find((camera) =>
+        binding.stableId ? camera.stable_id === binding.stableId : camera.index_or_path === binding.source,
+      ),
+    }))
 }
 
 /** The setup as the page reads it. */

@@ -151,21 +151,21 @@ export function planCleanup({ roots, generation, state }: StorageFolders, level:
   return plan
 }
 
-/** These names come from outside and become part of a path. */
-function recordPath({ state }: StorageFolders, id: string, ...place: [folder: string, file: string]) {
-  const path = state(...place)
-  if (/^[\w-]+$/.test(id) && existsSync(path)) return path
+/** Finds what a request names among what is there, so that no name from outside becomes part of a path. */
+function findRecord({ state }: StorageFolders, folder: string, wanted: string) {
+  const found = entriesOf(state(folder)).find(({ name }) => name === wanted)
+  if (found) return found.name
   throw new BackendError('system.storage.not_found', 'There is no such storage record.', { status: 404 })
 }
 
 export function findPlan(folders: StorageFolders, planId: string) {
-  return readJson(recordPath(folders, planId, 'storage-plans', `${planId}.json`))
+  return readJson(folders.state('storage-plans', findRecord(folders, 'storage-plans', `${planId}.json`)))
 }
 
 export function commandTransaction(folders: StorageFolders, transactionId: string, action: string) {
-  recordPath(folders, transactionId, 'storage-transactions', `${transactionId}/transaction.json`)
-  const command = { transaction_id: transactionId, action }
-  writeJson(folders.state('storage-commands', `${transactionId}.json`), command)
+  const transaction_id = findRecord(folders, 'storage-transactions', transactionId)
+  const command = { transaction_id, action }
+  writeJson(folders.state('storage-commands', `${transaction_id}.json`), command)
   return command
 }
 

@@ -1,6 +1,6 @@
 import { saveRecordedMotion } from './action-job'
 import type { Archives } from './archives'
-import { failWithoutArms } from './arms-work'
+import { failWithoutHardware } from './arms-work'
 import { settleBilling } from './billing'
 import { saveCalibration } from './calibration'
 import { finishDownload, finishUpload } from './hub'
@@ -34,7 +34,7 @@ const RESULTS: { [Kind in TaskKind]?: (ending: Ending<Kind>) => void } = {
 
 /** Gives every task that has ended since the last request its result. */
 export function settleTasks(world: World, now: number, archives: Archives) {
-  failWithoutArms(world, now)
+  failWithoutHardware(world, now)
   endLostSessions(world, now)
   settleBilling(world, now)
   for (const task of world.tasks) {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ActionJobData, ActionPlaybackData } from './action-job'
 import type { ArmsWork } from './arms-work'
+import { BackendError } from './backend-error'
 import type { CalibrationData } from './calibration'
 import type { RemoteSessionData } from './remote-session'
 import type { RunData } from './run'
@@ -15,8 +16,7 @@ export interface TaskData {
   modelPull: { projectId: string; jobId: string }
   gr00tPreparation: Record<string, never>
   shellUpdate: { version: string }
-  recording: {
-    projectId: string
+  recording: ArmsWork & {
     datasetName: string
     taskText: string
     episodes: number
@@ -33,7 +33,7 @@ export interface TaskData {
   sessionZero: ArmsWork & { scope: 'run' | 'verify_motion' }
   verification: ArmsWork & { fps: number; verdict: 'normal' | 'abnormal' | null }
   gravity: ArmsWork
-  replay: { projectId: string; datasetId: string; episodeIndex: number; frames: number; fps: number }
+  replay: ArmsWork & { datasetId: string; episodeIndex: number; frames: number; fps: number }
   remoteSession: RemoteSessionData
   integrityCheck: { datasetId: string }
   hubUpload: { datasetId: string; repoId: string; private: boolean }
@@ -108,6 +108,9 @@ export function taskStatus(task: Task, now: number): TaskStatus {
   return ownsArms && task.releasedAt === null ? 'damped_hold' : 'stopped'
 }
 
+/** Nothing of it goes on: it neither works nor holds an arm. */
+export const hasEnded = (task: Task, now: number) => ['completed', 'stopped'].includes(taskStatus(task, now))
+
 /** The phase that the task is in, or was in when it was stopped or came to its end. */
 export function phaseIndex({ phases, stopRequestedAt }: Task, now: number) {
   const index = phases.findIndex(({ endsAt }) => (stopRequestedAt ?? now) < endsAt)
@@ -157,14 +160,25 @@ export function stopTask(task: Task, now: number) {
   if (taskStatus(task, now) === 'running') task.stopRequestedAt = now
 }
 
+/** The operator lets an arm go that holds itself; where none does, the screen hears of it under the name given. */
+export function releaseArm(task: Task | undefined, now: number, conflict: string) {
+  if (!task || taskStatus(task, now) !== 'damped_hold') {
+    throw new BackendError(conflict, 'The arm is not being held.', { status: 409 })
+  }
+  task.releasedAt = now
+}
+
 /** Newest first. */
 export function tasksOf<Kind extends TaskKind>(world: World, kind: Kind) {
   return world.tasks.filter((task): task is Task<Kind> => task.kind === kind)
 }
 
+/** Whether anything is still done with this project, dataset or model. */
+export function isInUse(world: World, now: number, member: 'projectId' | 'datasetId' | 'modelId', id: string) {
+  return world.tasks.some((task) => !hasEnded(task, now) && (task.data as { [member]?: unknown })[member] === id)
+}
+
 /** The task that has the arms and the cameras, if there is one. An arm that holds itself still belongs to its task. */
 export function armsTask(world: World, now: number) {
-  return world.tasks.find(
-    (task) => RULES[task.kind].ownsArms && !['completed', 'stopped'].includes(taskStatus(task, now)),
-  )
+  return world.tasks.find((task) => RULES[task.kind].ownsArms && !hasEnded(task, now))
 }

@@ -1,3 +1,4 @@
+import { numberedName } from './numbered-name'
 import type { Ending } from './task-results'
 import { changedAt, phaseIndex, startTask, type Task, taskProgress, taskStatus, tasksOf } from './tasks'
 import type { World } from './world'
@@ -52,9 +53,6 @@ const STATUS = { preparing: 'preparing', dataset_upload: 'preparing', provisioni
 /** Newest first, of this place. */
 export const trainingsOf = (world: World, place: TrainingData['place']) =>
   tasksOf(world, 'training').filter(({ data }) => data.place === place)
-
-export const isTrainingActive = (task: Task<'training'>, now: number) =>
-  ['running', 'stopping'].includes(taskStatus(task, now))
 
 export function trainingRecord(world: World, task: Task<'training'>, now: number) {
   const { data } = task
@@ -190,10 +188,9 @@ export function finishPull({ world, task, status }: Ending<'modelPull'>) {
 }
 
 function registerModel(world: World, { id, data }: Task<'training'>, now: number) {
-  const isTaken = (name: string) => world.models.some(({ display_name }) => display_name === name)
-  const usual = `${data.datasetName} ${data.policyType.toUpperCase()}`
-  let display_name = usual
-  for (let number = 2; isTaken(display_name); number++) display_name = `${usual} ${number}`
+  const display_name = numberedName(`${data.datasetName} ${data.policyType.toUpperCase()}`, (name) =>
+    world.models.some((model) => model.display_name === name),
+  )
   data.modelId = `model_${id}`
   world.models.unshift({
     model_id: data.modelId,

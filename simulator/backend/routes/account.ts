@@ -1,6 +1,7 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { answerJson } from '../answers'
 import { BackendError, invalidRequest } from '../backend-error'
+import { ledgerPrice } from '../cloud-gpus'
 import type { Call, Route } from '../operation'
 import { oneOf, optionalText } from '../request-body'
 import type { World } from '../world'
@@ -17,7 +18,6 @@ export const accountRoutes: Route[] = [
 ]
 
 const WELCOME_CREDITS = 500
-const LEDGER_CREDITS_PER_CREDIT = 684.93
 const EDITABLE = ['username', 'occupation', 'workplace', 'region', 'locality', 'website'] as const
 
 function getAccount({ world }: Call) {
@@ -86,6 +86,6 @@ function claimWelcomeBenefit({ world, body, now }: Call) {
     throw new BackendError('account.billing.benefit_already_claimed', 'This account has already claimed its reward.')
   }
   world.account.welcome_claimed_at = new Date(now).toISOString()
-  world.account.credits_remaining += Math.round(WELCOME_CREDITS * LEDGER_CREDITS_PER_CREDIT)
+  world.account.credits_remaining += ledgerPrice(WELCOME_CREDITS)
   return welcomeBenefit(world)
 }

@@ -4,7 +4,6 @@ import {
   actionJobRecord,
   actionTasks,
   activeActionTask,
-  hasEnded,
   liveMotion,
   planPlayback,
   planRecording,
@@ -12,13 +11,14 @@ import {
   stopActionTask,
 } from '../action-job'
 import { answerArchive } from '../answers'
+import { isOver, readyArms } from '../arms-work'
 import { BackendError } from '../backend-error'
-import { answeringServos } from '../bench'
+import { numberedName } from '../numbered-name'
 import type { Call, Route } from '../operation'
 import { oneOf, positiveNumber, requiredText } from '../request-body'
-import { activeSetup, setupRecord } from '../setup'
-import { armsTask, ENDLESS_MS, startTask, taskStatus } from '../tasks'
-import type { Action, World } from '../world'
+import { armFamily } from '../setup'
+import { ENDLESS_MS, releaseArm, startTask } from '../tasks'
+import type { Action, Setup, World } from '../world'
 import { zip } from '../zip'
 import { readDescription } from './archive-description'
 import { fromIndex } from './resource-index'
@@ -126,7 +126,7 @@ function isSeries(value: unknown, samples: number): value is Action['series'] {
 
 function startRecording(call: Call) {
   const { world, now } = call
-  const setup = readyFollower(call)
+  const { setup, work } = readyArms(call, 'actionRecording')
   const name = untakenName(call)
   const action: Action = {
     action_id: `action_${randomUUID()}`,
@@ -138,14 +138,14 @@ function startRecording(call: Call) {
     series: [],
   }
   world.actions.unshift(action)
-  const data = jobData(action, setup)
+  const data = { ...work, ...jobData(action, setup) }
   return actionJobRecord(startTask(world, now, 'actionRecording', planRecording(now), data), now)
 }
 
 function startPlayback(call: Call) {
   const { world, now, body } = call
   const action = findAction(call)
-  const setup = readyFollower(call)
+  const { setup, work } = readyArms(call, 'actionPlayback')
   if (armFamily(action.recorded_robot_type) !== armFamily(setup.robot_type)) {
     throw new BackendError('action.robot.mismatch', 'The action was recorded with another kind of arm.', {
       status: 409,
@@ -156,31 +156,15 @@ function startPlayback(call: Call) {
     mode === 'timed' ? Math.min(LONGEST_PLAYBACK_S, positiveNumber(body, 'duration_limit_s')) * 1000 : null
   const roundMs = Math.max(100, (action.timestamps_s.at(-1) ?? 0) * 1000)
   const phases = planPlayback(limitMs ?? (mode === 'once' ? roundMs : ENDLESS_MS), now)
-  const data = { ...jobData(action, setup), mode, limitMs, roundMs }
+  const data = { ...work, ...jobData(action, setup), mode, limitMs, roundMs }
   return actionJobRecord(startTask(world, now, 'actionPlayback', phases, data), now)
 }
 
-const jobData = ({ action_id, name }: Action, { project_id, robot_type }: World['setups'][number]) => ({
-  projectId: project_id,
+const jobData = ({ action_id, name }: Action, { robot_type }: Setup) => ({
   actionId: action_id,
   name,
   homesAfterStop: !robot_type.includes('k330_rs'),
 })
-
-const armFamily = (robotType: string) => robotType.replace(/^so10[01]_/, 'so_')
-
-/** The setup whose follower can move now. */
-function readyFollower({ world, now }: Call) {
-  const setup = activeSetup(world)
-  if (!setup || !setupRecord(world, setup).completed) {
-    throw new BackendError('recording.calibration.required', 'Finish the device setup first.')
-  }
-  if (armsTask(world, now)) throw new BackendError('recording.bridge.busy', 'Another task is using the arm.')
-  if (setup.robot_port && answeringServos(world, setup.robot_port).length === 0) {
-    throw new BackendError('recording.hardware.follower_not_connected', 'The follower arm does not answer.')
-  }
-  return setup
-}
 
 function findJob<Kind extends ActionTask['kind']>({ world, path }: Call, kind: Kind) {
   const task = actionTasks(world).find((candidate) => candidate.kind === kind && candidate.id === path.jobId)
@@ -196,7 +180,7 @@ function jobNotFound(kind: ActionTask['kind']) {
 
 function stopJob(call: Call, kind: ActionTask['kind']) {
   const task = findJob(call, kind)
-  if (hasEnded(task, call.now)) throw jobNotFound(kind)
+  if (isOver(task, call.now)) throw jobNotFound(kind)
   stopActionTask(task, call.now)
   return actionJobRecord(task, call.now)
 }
@@ -210,10 +194,7 @@ function stopActive({ world, now }: Call, kind?: ActionTask['kind']) {
 
 function confirmRelease({ world, now }: Call) {
   const task = activeActionTask(world, now)
-  if (!task || taskStatus(task, now) !== 'damped_hold') {
-    throw new BackendError('action.release.conflict', 'The arm is not being held.', { status: 409 })
-  }
-  task.releasedAt = now
+  releaseArm(task, now, 'action.release.conflict')
   return { ...runtimeRecord(world, now), released: true }
 }
 
@@ -229,8 +210,5 @@ function untakenName({ world, body }: Call, renamed?: Action) {
 
 /** An archive that is imported twice gives two actions that can be told apart. */
 function freeName(world: World, name: string) {
-  const taken = (candidate: string) => world.actions.some((action) => action.name === candidate)
-  let free = name
-  for (let copy = 2; taken(free); copy++) free = `${name} (${copy})`
-  return free
+  return numberedName(name, (candidate) => world.actions.some((action) => action.name === candidate))
 }

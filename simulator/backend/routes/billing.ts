@@ -18,7 +18,8 @@ import { CLOUD_GPUS, ledgerPrice } from '../cloud-gpus'
 import type { Call, Route } from '../operation'
 import { checkoutPage } from '../pages/checkout'
 import { oneOf, optionalText, positiveNumber, requiredText } from '../request-body'
-import { isTrainingActive, trainingsOf } from '../training'
+import { hasEnded } from '../tasks'
+import { trainingsOf } from '../training'
 import { signedIn } from './cloud'
 
 export const billingRoutes: Route[] = [
@@ -31,6 +32,7 @@ export const billingRoutes: Route[] = [
   ['POST', '/api/account/billing/orders/{orderNo}/sync', signedIn(syncOrder)],
   ['POST', '/api/account/billing/orders/{orderNo}/cancel', signedIn(cancelOrder)],
   ['POST', '/api/account/billing/orders/{orderNo}/retry-checkout', signedIn(retryCheckout)],
+  // The product's words for these two are crossed: what it asks as an invoice, it shows as a receipt.
   ['POST', '/api/account/billing/orders/{orderNo}/invoice', signedIn((call) => documentOf(call, 'receipt'))],
   ['POST', '/api/account/billing/orders/{orderNo}/receipt', signedIn((call) => documentOf(call, 'invoice'))],
   ['GET', '/api/account/billing/consumption-records', signedIn((call) => ({ items: consumption(call) }))],
@@ -104,7 +106,7 @@ function chargeSavedMethod(call: Call) {
     payment_method: 'saved_card',
     amount_minor: product.dollars,
     credits: ledgerPrice(product.credits),
-    idempotency_key: optionalText(body, 'idempotency_key') || `once-${now}-${Math.random()}`,
+    idempotency_key: optionalText(body, 'idempotency_key') || crypto.randomUUID(),
     state: 'paid',
     paid_at: now,
   })
@@ -266,7 +268,7 @@ function downloadDocument(call: Call) {
 /** What the virtual cloud has computed for the account. */
 function consumption({ world, now }: Call) {
   return trainingsOf(world, 'cloud')
-    .filter((task) => task.data.usedCredits !== null || isTrainingActive(task, now))
+    .filter((task) => task.data.usedCredits !== null || !hasEnded(task, now))
     .map((task) => {
       const { gpuType, usedCredits } = task.data
       const gpu = CLOUD_GPUS.find((candidate) => candidate.gpuType === gpuType)

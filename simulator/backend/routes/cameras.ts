@@ -5,7 +5,7 @@ import { PICTURE_SIZE, PICTURES_A_SECOND, picturesOf, streamPictures } from '../
 import { answerCall } from '../cameras/video-call'
 import type { Call, Route } from '../operation'
 import { requiredText } from '../request-body'
-import { activeSetup } from '../setup'
+import { boundCameras } from '../setup'
 import { armsTask } from '../tasks'
 import type { Camera, World } from '../world'
 
@@ -60,24 +60,6 @@ async function getCameras(call: Call) {
       }),
     ),
   }
-}
-
-/** The cameras that the active project's setup names, with what is plugged in under these names. */
-function boundCameras(world: World) {
-  const setup = activeSetup(world)
-  if (!setup || setup.camera_setup_skipped) return []
-  const bindings = [
-    { role: 'front', source: setup.camera_front_index, stableId: setup.camera_front_stable_id },
-    { role: 'secondary', source: setup.camera_wrist_index, stableId: setup.camera_wrist_stable_id },
-  ]
-  return bindings
-    .filter(({ source }) => source !== null && source !== '')
-    .map((binding) => ({
-      ...binding,
-      camera: world.cameras.find((camera) =>
-        binding.stableId ? camera.stable_id === binding.stableId : camera.index_or_path === binding.source,
-      ),
-    }))
 }
 
 function checkStableIds({ world }: Call) {

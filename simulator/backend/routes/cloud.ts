@@ -30,7 +30,7 @@ export function signedIn(operation: Operation): Operation {
   }
 }
 
-function hasSession({ signedInAt }: World, now: number) {
+export function hasSession({ signedInAt }: World, now: number) {
   return signedInAt !== null && now < signedInAt + SESSION_LIFETIME_MS
 }
 

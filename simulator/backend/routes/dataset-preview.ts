@@ -2,6 +2,7 @@ import { answerMedia } from '../answers'
 import { filmFile } from '../cameras/film-file'
 import { picturesOf } from '../cameras/picture-stream'
 import { findEpisode } from '../datasets'
+import { JOINTS } from '../motion'
 import type { Call, Route } from '../operation'
 import { oneOf } from '../request-body'
 import type { Dataset, Episode } from '../world'
@@ -15,7 +16,6 @@ export const datasetPreviewRoutes: Route[] = [
 ]
 
 const CAMERAS = ['front', 'side'] as const
-const JOINTS = ['shoulder_pan', 'shoulder_lift', 'elbow_flex', 'wrist_flex', 'wrist_roll', 'gripper']
 
 /** Each episode with its pictures, its place in the cameras' films, and what the joints did and were told. */
 function getPreview(call: Call) {

@@ -1,8 +1,8 @@
+import { isOver, readyArms, workStatus } from '../arms-work'
 import { BackendError } from '../backend-error'
 import { findEpisode } from '../datasets'
 import type { Call, Route } from '../operation'
-import { activeSetup, setupRecord } from '../setup'
-import { armsTask, phaseIndex, startTask, stopTask, type Task, taskStatus, tasksOf } from '../tasks'
+import { phaseIndex, releaseArm, startTask, stopTask, type Task, tasksOf } from '../tasks'
 import { datasetOf } from './datasets'
 
 export const datasetReplayRoutes: Route[] = [
@@ -20,17 +20,12 @@ function startReplay(call: Call) {
   const { world, now, path } = call
   const dataset = datasetOf(call)
   const { frame_count: frames } = findEpisode(dataset, path.episodeIndex)
-  const setup = activeSetup(world)
-  if (!setup || !setupRecord(world, setup).completed) {
-    throw new BackendError('setup.calibration.required', 'Finish the device setup first.')
+  if (activeReplay(call)) {
+    throw new BackendError('dataset.replay.already_active', 'Another episode is being replayed.')
   }
+  const { setup, work } = readyArms(call, 'replay')
   if (setup.robot_type !== dataset.robot_type) {
     throw new BackendError('dataset.replay.robot_mismatch', 'The dataset was recorded with another arm.')
-  }
-  const atWork = armsTask(world, now)
-  if (atWork) {
-    const error = atWork.kind === 'replay' ? 'dataset.replay.already_active' : 'setup.bridge_busy'
-    throw new BackendError(error, 'Another task is using the arm.')
   }
   const starts = now + APPROACH_MS
   const phases = [
@@ -38,7 +33,7 @@ function startReplay(call: Call) {
     { name: 'replay', endsAt: starts + (frames * 1000) / dataset.fps },
   ]
   const data = {
-    projectId: setup.project_id,
+    ...work,
     datasetId: dataset.dataset_id,
     episodeIndex: Number(path.episodeIndex),
     frames,
@@ -48,8 +43,8 @@ function startReplay(call: Call) {
 }
 
 function replayRecord(task: Task<'replay'>, now: number) {
-  const { datasetId, episodeIndex, frames, fps } = task.data
-  const status = taskStatus(task, now)
+  const { datasetId, episodeIndex, frames, fps, failure } = task.data
+  const status = workStatus(task, now)
   const replayedMs = (task.stopRequestedAt ?? now) - task.phases[0]!.endsAt
   const completed = Math.min(frames, Math.max(0, Math.floor((replayedMs * fps) / 1000)))
   return {
@@ -62,12 +57,13 @@ function replayRecord(task: Task<'replay'>, now: number) {
     completed_frames: completed,
     total_frames: frames,
     fps,
-    released: task.releasedAt !== null,
+    released: task.releasedAt !== null && !failure,
+    error: failure,
   }
 }
 
 function activeReplay({ world, now }: Call) {
-  return tasksOf(world, 'replay').find((task) => task === armsTask(world, now))
+  return tasksOf(world, 'replay').find((task) => !isOver(task, now))
 }
 
 function getActiveReplay(call: Call) {
@@ -90,9 +86,6 @@ function stopReplay(call: Call) {
 
 function confirmRelease(call: Call) {
   const task = findReplay(call)
-  if (taskStatus(task, call.now) !== 'damped_hold') {
-    throw new BackendError('dataset.replay.release_conflict', 'The arm is not being held.', { status: 409 })
-  }
-  task.releasedAt = call.now
+  releaseArm(task, call.now, 'dataset.replay.release_conflict')
   return replayRecord(task, call.now)
 }

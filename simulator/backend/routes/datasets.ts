@@ -1,4 +1,4 @@
-import { BackendError } from '../backend-error'
+import { BackendError, invalidRequest } from '../backend-error'
 import {
   addDataset,
   datasetDetail,
@@ -13,7 +13,7 @@ import {
 import { hubUploadOf } from '../hub'
 import type { Call, Route } from '../operation'
 import { optionalText, requiredText } from '../request-body'
-import { armsTask } from '../tasks'
+import { isInUse } from '../tasks'
 import type { Dataset, Episode, World } from '../world'
 import { fromIndex } from './resource-index'
 
@@ -58,15 +58,19 @@ function updateDataset(call: Call) {
     if (episodes.length === 0) throw new BackendError('dataset.edit.not_allowed', 'No episode has this task.')
     for (const episode of episodes) episode.task_text = to
   }
+  if (body.dataset_name === undefined && taskText === undefined && !body.task_rename) {
+    throw invalidRequest('Nothing was named that should change.')
+  }
   return datasetRecord(dataset)
 }
 
 function deleteDataset(call: Call) {
   const { world, now } = call
   const dataset = datasetOf(call)
-  const atWork = armsTask(world, now)
-  if (atWork && 'datasetId' in atWork.data && atWork.data.datasetId === dataset.dataset_id) {
-    throw new BackendError('dataset.in_use', 'The arm is replaying this dataset. Stop it first.', { status: 409 })
+  if (isInUse(world, now, 'datasetId', dataset.dataset_id)) {
+    throw new BackendError('dataset.in_use', 'The dataset is in use. End the replay, training or upload first.', {
+      status: 409,
+    })
   }
   world.datasets = world.datasets.filter((other) => other !== dataset)
 }

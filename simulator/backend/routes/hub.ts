@@ -3,7 +3,7 @@ import { datasetNameTaken } from '../datasets'
 import { downloadRecord, repositoryAddress, uploadRecord } from '../hub'
 import type { Call, Route } from '../operation'
 import { oneOf, optionalText, requiredText } from '../request-body'
-import { startTask, stopTask, taskStatus, tasksOf } from '../tasks'
+import { hasEnded, startTask, stopTask, tasksOf } from '../tasks'
 import type { World } from '../world'
 import { datasetOf } from './datasets'
 
@@ -81,9 +81,7 @@ function startUpload(call: Call) {
   const { world, body, now } = call
   requireSession(world)
   const { dataset_id: datasetId } = datasetOf(call)
-  const running = tasksOf(world, 'hubUpload').find(
-    (task) => task.data.datasetId === datasetId && ['running', 'stopping'].includes(taskStatus(task, now)),
-  )
+  const running = tasksOf(world, 'hubUpload').find((task) => task.data.datasetId === datasetId && !hasEnded(task, now))
   if (running) {
     const context = { operation: 'upload_dataset_to_huggingface', dataset_id: datasetId, job_id: running.id }
     throw new BackendError('dataset.hf.upload_job_active', 'This dataset is being uploaded already.', { context })

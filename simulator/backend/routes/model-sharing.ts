@@ -2,7 +2,7 @@ import { BackendError } from '../backend-error'
 import { shareRecord } from '../model-share'
 import type { Call, Route } from '../operation'
 import { oneOf, requiredText } from '../request-body'
-import { startTask, stopTask, taskStatus, tasksOf } from '../tasks'
+import { hasEnded, startTask, stopTask, taskStatus, tasksOf } from '../tasks'
 import { requireSession } from './hub'
 import { findModel } from './models'
 
@@ -23,9 +23,7 @@ function startShare(call: Call) {
   if (!/^[\w.-]+$/.test(name)) throw new BackendError('model.share.repo_name_invalid', 'The hub refuses this name.')
   const repoId = `${world.hub.namespace}/${name}`
   const uploads = tasksOf(world, 'modelShare')
-  if (
-    uploads.some((task) => task.data.modelId === modelId && ['running', 'stopping'].includes(taskStatus(task, now)))
-  ) {
+  if (uploads.some((task) => task.data.modelId === modelId && !hasEnded(task, now))) {
     throw new BackendError('model.share.busy', 'This model is being shared already.', { status: 409 })
   }
   const exists = uploads.some((task) => task.data.repoId === repoId && taskStatus(task, now) === 'completed')

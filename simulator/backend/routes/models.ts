@@ -5,7 +5,7 @@ import { WEIGHTS_BYTES } from '../model-archive'
 import { shareRecord } from '../model-share'
 import type { Call, Route } from '../operation'
 import { requiredText } from '../request-body'
-import { startTask, stopTask, type Task, taskProgress, taskStatus, tasksOf } from '../tasks'
+import { hasEnded, isInUse, startTask, stopTask, type Task, taskProgress, taskStatus, tasksOf } from '../tasks'
 import type { Model, World } from '../world'
 import { readDescription } from './archive-description'
 import { fromIndex } from './resource-index'
@@ -53,8 +53,7 @@ function renameModel(call: Call) {
 function deleteModel(call: Call) {
   const { world, now } = call
   const model = findModel(call)
-  const isAtWork = (task: Task) => !['completed', 'stopped'].includes(taskStatus(task, now))
-  if (world.tasks.some((task) => 'modelId' in task.data && task.data.modelId === model.model_id && isAtWork(task))) {
+  if (isInUse(world, now, 'modelId', model.model_id)) {
     throw new BackendError('model.in_use', 'The model is in use. End the run, upload or export first.', { status: 409 })
   }
   world.models = world.models.filter((other) => other !== model)
@@ -106,7 +105,7 @@ function startBuild(call: Call) {
 }
 
 function activeBuild(world: World, now: number) {
-  return tasksOf(world, 'modelArchive').find((task) => ['running', 'stopping'].includes(taskStatus(task, now)))
+  return tasksOf(world, 'modelArchive').find((task) => !hasEnded(task, now))
 }
 
 function buildOf({ world, path }: Call) {

@@ -3,7 +3,7 @@ import { BackendError } from '../backend-error'
 import type { Call, Route } from '../operation'
 import { positiveNumber } from '../request-body'
 import { activeSetup, setupProgress } from '../setup'
-import { ENDLESS_MS, phaseIndex, startTask, stopTask, tasksOf } from '../tasks'
+import { ENDLESS_MS, phaseIndex, releaseArm, startTask, stopTask, tasksOf } from '../tasks'
 import type { Setup, World } from '../world'
 
 export const motionVerificationRoutes: Route[] = [
@@ -143,7 +143,6 @@ function acknowledgeFailure(call: Call) {
 
 function confirmRelease(call: Call) {
   const task = findVerification(call)
-  if (workStatus(task, call.now) !== 'damped_hold') throw conflict('The arm is not being held.')
-  task.releasedAt = call.now
+  releaseArm(task, call.now, 'setup.motion_verification.conflict')
   return verificationRecord(task, call.now)
 }

@@ -3,9 +3,10 @@ import { BackendError } from '../backend-error'
 import { datasetRecord } from '../datasets'
 import type { Call, Route } from '../operation'
 import { oneOf, optionalText, requiredText } from '../request-body'
+import { inferenceSnapshot } from '../run'
 import { activeSetup, setupRecord } from '../setup'
-import { armsTask, type Task, taskStatus, tasksOf } from '../tasks'
-import { isTrainingActive, trainingRecord, trainingsOf } from '../training'
+import { isInUse, taskStatus, tasksOf } from '../tasks'
+import { trainingRecord, trainingsOf } from '../training'
 import type { Project, World } from '../world'
 import { modelRecord } from './models'
 import { fromIndex } from './resource-index'
@@ -53,12 +54,12 @@ function getWorkspace(call: Call) {
 
 function getWorkflowStatus({ world, now }: Call) {
   const unknown = { known: false, status: 'idle', updated_at: null }
+  const run = tasksOf(world, 'run').find(({ data }) => data.gpu !== '')
   const [task] = trainingsOf(world, 'cloud')
   const training = task && trainingRecord(world, task, now)
   return {
     cloud_training: training ? { known: true, status: training.status, updated_at: training.updated_at } : unknown,
-    // Runs in the cloud are not simulated yet, so nothing is known of any.
-    cloud_inference: unknown,
+    cloud_inference: run ? { known: true, ...inferenceSnapshot(world, run, now) } : unknown,
   }
 }
 
@@ -93,13 +94,14 @@ function updateProject({ world, path, body, now }: Call) {
 
 function deleteProject({ world, path, now }: Call) {
   const { project_id } = findProject(world, path.projectId)
-  const isItsTask = ({ data }: Task) => 'projectId' in data && data.projectId === project_id
-  const armsAtWork = armsTask(world, now)
-  if (armsAtWork && isItsTask(armsAtWork)) {
-    throw new BackendError('project.in_use', 'The arm is at work for this project. Stop it first.', { status: 409 })
-  }
-  if (tasksOf(world, 'training').some((task) => isItsTask(task) && isTrainingActive(task, now))) {
-    throw new BackendError('project.in_use', 'A model is being trained for this project. Stop it first.', {
+  const datasets = world.datasets.filter((dataset) => dataset.project_id === project_id)
+  const models = world.models.filter((model) => model.project_id === project_id)
+  const inUse =
+    isInUse(world, now, 'projectId', project_id) ||
+    datasets.some(({ dataset_id }) => isInUse(world, now, 'datasetId', dataset_id)) ||
+    models.some(({ model_id }) => isInUse(world, now, 'modelId', model_id))
+  if (inUse) {
+    throw new BackendError('project.in_use', 'Something is still at work for this project. Stop it first.', {
       status: 409,
     })
   }
@@ -109,7 +111,7 @@ function deleteProject({ world, path, now }: Call) {
   world.datasets = world.datasets.filter(remains)
   world.models = world.models.filter(remains)
   world.actions = world.actions.filter(remains)
-  world.tasks = world.tasks.filter((task) => !isItsTask(task))
+  world.tasks = world.tasks.filter(({ data }) => !('projectId' in data && data.projectId === project_id))
   if (world.activeProjectId === project_id) world.activeProjectId = null
 }
 

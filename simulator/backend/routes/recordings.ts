@@ -1,9 +1,10 @@
+import { readyArms } from '../arms-work'
 import { BackendError, invalidRequest } from '../backend-error'
+import { datasetNameTaken } from '../datasets'
 import type { Call, Route } from '../operation'
 import { advance, planRecording, recordingRecord, rerecord } from '../recording'
 import { positiveNumber, requiredText } from '../request-body'
-import { activeSetup, setupRecord } from '../setup'
-import { armsTask, startTask, stopTask, taskStatus, tasksOf } from '../tasks'
+import { releaseArm, startTask, stopTask, taskStatus, tasksOf } from '../tasks'
 import { fromIndex } from './resource-index'
 
 export const recordingRoutes: Route[] = [
@@ -21,14 +22,11 @@ function listRecordings({ world, now }: Call) {
   return tasksOf(world, 'recording').map((task) => recordingRecord(task, now))
 }
 
-function startRecording({ world, body, now }: Call) {
-  const setup = activeSetup(world)
-  if (!setup || !setupRecord(world, setup).completed) {
-    throw new BackendError('recording.calibration.required', 'Finish the device setup first.')
-  }
-  if (armsTask(world, now)) throw new BackendError('recording.bridge.busy', 'Another task is using the arms.')
+function startRecording(call: Call) {
+  const { world, body, now } = call
+  const { setup, work } = readyArms(call, 'recording', { leader: true, cameras: true })
   const datasetName = requiredText(body, 'dataset_name')
-  if (world.datasets.some((dataset) => dataset.dataset_name === datasetName)) {
+  if (datasetNameTaken(world, datasetName)) {
     throw new BackendError('recording.dataset.name_exists', 'Another dataset already has this name.')
   }
   const episodes = positiveNumber(body, 'num_episodes')
@@ -36,7 +34,7 @@ function startRecording({ world, body, now }: Call) {
     throw invalidRequest(`"num_episodes" must be a whole number up to ${MOST_EPISODES}.`)
   }
   const data = {
-    projectId: setup.project_id,
+    ...work,
     datasetName,
     taskText: requiredText(body, 'task_text'),
     episodes,
@@ -71,9 +69,6 @@ function changePhase(call: Call, change: typeof advance) {
 
 function confirmRelease(call: Call) {
   const task = findRecording(call)
-  if (taskStatus(task, call.now) !== 'damped_hold') {
-    throw new BackendError('recording.release.conflict', 'The arm is not being held.', { status: 409 })
-  }
-  task.releasedAt = call.now
+  releaseArm(task, call.now, 'recording.release.conflict')
   return recordingRecord(task, call.now)
 }

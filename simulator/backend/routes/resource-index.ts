@@ -18,10 +18,10 @@ export function fromIndex(operation: Operation): Operation {
 }
 
 function rebuildIndex({ world, now }: Call) {
-  const { projects, models, actions } = world
-  const found = `${projects.length} projects, ${models.length} models, ${actions.length} actions`
+  const { projects, datasets, models, actions } = world
+  const found = `${projects.length} projects, ${datasets.length} datasets, ${models.length} models, ${actions.length} actions`
   world.resourceIndex = { built: true, log: [...world.resourceIndex.log, `${new Date(now).toISOString()} ${found}`] }
-  return { projects: projects.length, models: models.length, actions: actions.length }
+  return { projects: projects.length, datasets: datasets.length, models: models.length, actions: actions.length }
 }
 
 function getRebuildLog({ world }: Call) {

@@ -1,10 +1,12 @@
 import { answerText } from '../answers'
+import { readyArms } from '../arms-work'
 import { BackendError, invalidRequest } from '../backend-error'
 import type { Call, Route } from '../operation'
-import { optionalText, positiveNumber, requiredText } from '../request-body'
+import { oneOf, optionalText, positiveNumber, requiredText } from '../request-body'
 import { deploymentId, deploymentRecord, hourlyPrice, planRun, runLog, runRecord } from '../run'
-import { activeSetup, setupRecord } from '../setup'
-import { armsTask, ENDLESS_MS, startTask, stopTask, taskStatus, tasksOf } from '../tasks'
+import { armFamily } from '../setup'
+import { ENDLESS_MS, hasEnded, releaseArm, startTask, stopTask, taskStatus, tasksOf } from '../tasks'
+import { trainingsOf } from '../training'
 import { signedIn } from './cloud'
 import { fromIndex } from './resource-index'
 
@@ -25,28 +27,29 @@ function startRun(call: Call) {
   const { world, body, now } = call
   const model = world.models.find(({ model_id }) => model_id === body.model_id)
   if (!model) throw new BackendError('run.source.not_ready', 'The model no longer exists.')
-  const setup = activeSetup(world)
-  if (!setup || !setupRecord(world, setup).completed) {
-    throw new BackendError('run.hardware.follower_not_ready', 'Finish the device setup first.')
+  const { setup, work } = readyArms(call, 'run', { cameras: true })
+  if (model.robot_type && armFamily(model.robot_type) !== armFamily(setup.robot_type)) {
+    throw new BackendError('run.policy.dof_mismatch', 'The model was trained with another kind of arm.')
   }
-  if (armsTask(world, now)) throw new BackendError('run.already_active', 'Another task is using the arm.')
-
+  const isLocal = oneOf(body, 'run_backend', ['local_inference', 'cloud_inference']) === 'local_inference'
+  if (isLocal && trainingsOf(world, 'local').some((task) => !hasEnded(task, now))) {
+    throw new BackendError('run.blocked_by_active_training', 'A training is using this computer.')
+  }
   const isRecorded = body.run_purpose === 'evaluate_collect'
   const attempts = isRecorded ? positiveNumber(body, 'run_count') : 1
   if (!Number.isInteger(attempts)) throw invalidRequest('"run_count" must be a whole number.')
   const attemptMs = isRecorded ? positiveNumber(body, 'time_limit_seconds') * 1000 : ENDLESS_MS
-  const gpu = body.run_backend === 'local_inference' ? '' : rentGpu(call)
+  const gpu = isLocal ? '' : rentGpu(call)
   const taskText = optionalText(body, 'task_text') ?? model.task_text
   const task = startTask(world, now, 'run', planRun(now, gpu, attempts, attemptMs), {
-    projectId: setup.project_id,
+    ...work,
     modelId: model.model_id,
     policyType: model.policy_type,
+    robotType: setup.robot_type,
     taskText,
     gpu,
     robotClientMode: optionalText(body, 'robot_client_mode') ?? 'lerobot_native',
-    recorded: isRecorded
-      ? { datasetName: `${model.display_name} evaluation`, robotType: setup.robot_type, fps: setup.fps }
-      : null,
+    recorded: isRecorded ? { datasetName: `${model.display_name} evaluation`, fps: setup.fps } : null,
   })
   return runRecord(task, now)
 }
@@ -82,10 +85,7 @@ function stopRun(call: Call) {
 
 function confirmRelease(call: Call) {
   const task = findRun(call)
-  if (taskStatus(task, call.now) !== 'damped_hold') {
-    throw new BackendError('run.release.conflict', 'The arm is not being held.', { status: 409 })
-  }
-  task.releasedAt = call.now
+  releaseArm(task, call.now, 'run.release.conflict')
   return runRecord(task, call.now)
 }
 

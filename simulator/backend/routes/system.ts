@@ -1,5 +1,6 @@
 import type { Call, Route } from '../operation'
-import { taskStatus } from '../tasks'
+import { hasEnded } from '../tasks'
+import { hasSession } from './cloud'
 
 export const systemRoutes: Route[] = [
   ['GET', '/api/health', () => ({ status: 'ok' })],
@@ -15,11 +16,11 @@ function getVersion() {
   return { version, app_version: version, platform: process.platform, build_tag: 'simulated' }
 }
 
-function getIdentity({ world }: Call) {
-  return { user_id: world.signedInAt === null ? '' : 'user_simulated', project_id: world.activeProjectId ?? '' }
+function getIdentity({ world, now }: Call) {
+  return { user_id: hasSession(world, now) ? 'user_simulated' : '', project_id: world.activeProjectId ?? '' }
 }
 
 function getActiveTasks({ world, now }: Call) {
-  const active = world.tasks.filter((task) => !['completed', 'stopped'].includes(taskStatus(task, now)))
+  const active = world.tasks.filter((task) => !hasEnded(task, now))
   return { tasks: active.map(({ id, kind }) => ({ id, kind })) }
 }

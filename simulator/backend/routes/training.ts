@@ -3,9 +3,8 @@ import { isCloudPolicy, trainingPrice } from '../cloud-gpus'
 import { findDataset, repairDiagnosis } from '../datasets'
 import type { Call, Operation, Route } from '../operation'
 import { positiveNumber, requiredText } from '../request-body'
-import { startTask, stopTask, taskStatus } from '../tasks'
+import { hasEnded, startTask, stopTask, taskStatus, tasksOf } from '../tasks'
 import {
-  isTrainingActive,
   pullOf,
   startPull,
   type TrainingData,
@@ -14,7 +13,10 @@ import {
   trainingRecord,
   trainingsOf,
 } from '../training'
+import type { World } from '../world'
 import { signedIn } from './cloud'
+
+const LOCAL_POLICIES = ['act', 'gr00t_n1_7']
 
 type Place = TrainingData['place']
 
@@ -56,10 +58,11 @@ function startTraining({ world, body, now }: Call, place: Place) {
   if (repairDiagnosis(dataset).repairable) {
     throw new BackendError('training.dataset.damaged', 'The dataset is damaged. Repair it first.')
   }
-  if (trainingsOf(world, place).some((task) => isTrainingActive(task, now))) {
+  if (trainingsOf(world, place).some((task) => !hasEnded(task, now))) {
     throw new BackendError('training.job_already_active', 'Another training job is still running.')
   }
   const isCloud = place === 'cloud'
+  if (!isCloud) refuseOnThisComputer(world, now, policyType)
   const gpuType = isCloud ? requiredText(body, 'gpu_type') : ''
   const data: TrainingData = {
     place,
@@ -77,6 +80,13 @@ function startTraining({ world, body, now }: Call, place: Place) {
   }
   const task = startTask(world, now, 'training', trainingPhases(now, place, trainSteps), data)
   return trainingRecord(world, task, now)
+}
+
+function refuseOnThisComputer(world: World, now: number, policyType: string) {
+  if (!LOCAL_POLICIES.includes(policyType)) throw invalidRequest('This computer does not train this policy.')
+  if (tasksOf(world, 'run').some((task) => !task.data.gpu && !hasEnded(task, now))) {
+    throw new BackendError('training.blocked_by_active_inference', 'A run is using this computer.')
+  }
 }
 
 /** Sets the whole price aside, so that nothing else is paid with it meanwhile. */
@@ -98,7 +108,7 @@ function deleteJob(call: Call, place: Place) {
   const { world, now } = call
   const task = findJob(call, place)
   const pull = pullOf(world, task)
-  if (isTrainingActive(task, now) || (pull && taskStatus(pull, now) === 'running')) {
+  if (!hasEnded(task, now) || (pull && taskStatus(pull, now) === 'running')) {
     throw new BackendError('training.job.busy', 'The training job is still at work. Stop it first.', {
       status: 409,
     })
