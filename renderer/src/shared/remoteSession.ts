@@ -1,4 +1,4 @@
-import type { RemoteTeleopSession } from './api'
+import { isRecord, type JsonObject, type RemoteTeleopSession } from './api'
 import type { Translator } from './i18n'
 import { asRecord, str } from './project'
 
@@ -46,8 +46,35 @@ export const sessionEndIsError = (reason: unknown) =>
 
 export function remoteSessionList(answer: unknown): RemoteTeleopSession[] {
   const { sessions } = asRecord(answer)
-  return Array.isArray(sessions) ? sessions : []
+  return Array.isArray(sessions) ? sessions.filter(isRecord).map(readSession) : []
 }
+
+/** One damaged record must not take the others with it. */
+function readSession(session: JsonObject): RemoteTeleopSession {
+  const text = (name: keyof RemoteTeleopSession) => {
+    const value = session[name]
+    return typeof value === 'string' ? value : ''
+  }
+  return {
+    session_id: text('session_id'),
+    edge_session_id: text('edge_session_id'),
+    device_id: text('device_id'),
+    started_at: text('started_at'),
+    ended_at: text('ended_at') || null,
+    end_reason: text('end_reason'),
+    robot_type: text('robot_type'),
+    operator_name: text('operator_name'),
+    operator_email: text('operator_email'),
+    control_mode: text('control_mode'),
+    events: Array.isArray(session.events) ? session.events.filter(isRecord).map(readEvent) : [],
+  }
+}
+
+const readEvent = ({ at, event, detail }: JsonObject) => ({
+  at: str(at, ''),
+  event: str(event, ''),
+  detail: str(detail, ''),
+})
 
 /** The room's id, which the remote operator sees too. */
 export const sessionDisplayId = (session: RemoteTeleopSession) => session.edge_session_id || session.session_id

@@ -67,6 +67,12 @@ describe('the list', () => {
     await expect.element(page.getByText('No datasets in this project')).toBeVisible()
   })
 
+  test('tells of a failed build also where nothing can be done about it', async () => {
+    answers['GET /api/datasets'] = [{ dataset_name: 'Half', status: 'ERROR' }]
+    await open()
+    await expect.element(page.getByText('Build incomplete')).toBeVisible()
+  })
+
   test('refuses a taken name before it asks, and shows where the backend refuses one', async () => {
     answers['PATCH /api/datasets/a'] = refusal(7118)
     const { changes } = await open()

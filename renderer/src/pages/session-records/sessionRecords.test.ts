@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { RemoteTeleopSession } from '../../shared/api'
 import { setLanguage, t } from '../../shared/i18n'
+import { remoteSessionList } from '../../shared/remoteSession'
 import { filterSessions, reasonFilterOptions, sessionTexts } from './sessionRecords'
 import { buildTimeline } from './sessionTimeline'
 
@@ -73,4 +74,11 @@ test('the timeline tells what went wrong, and no end that has not come', () => {
     ['Session ended', 'Camera lost', true],
   ])
   expect(told(OPEN)).toEqual([['Connection established', '', false]])
+})
+
+test('a damaged record leaves the others readable', () => {
+  const sessions = remoteSessionList({ sessions: [null, { session_id: 'half', end_reason: 7, events: [null] }, OPEN] })
+  expect(filterSessions(sessions, 'half', 'all').map((record) => sessionTexts(record, t).started)).toEqual(['—'])
+  expect(sessions.flatMap((record) => buildTimeline(record, t))).toHaveLength(2)
+  expect(reasonFilterOptions(sessions, t)).toEqual([])
 })

@@ -19,8 +19,7 @@ const HARDWARE_LOSSES: Readonly<Record<string, 'remote.sessions.event.cameraLost
 
 /** From the first connection to the end, if there was one yet, with whatever the backend noted in between. */
 export function buildTimeline(session: RemoteTeleopSession, t: Translator): TimelineRow[] {
-  const { started_at, ended_at, end_reason } = session
-  const events = Array.isArray(session.events) ? session.events : []
+  const { started_at, ended_at, end_reason, events } = session
   const operator = sessionOperator(session)
   const method = controlModeLabel(session.control_mode, t)
   const row = (key: string, at: string, title: string, description = '', isError = false): TimelineRow => ({
