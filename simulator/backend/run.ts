@@ -12,6 +12,8 @@ export interface RunData extends ArmsWork {
   taskText: string
   /** The cloud's machine that computes the policy; empty on this computer. */
   gpu: string
+  /** What the cloud's machine has cost, in ledger credits; null until the run has ended. */
+  usedCredits: number | null
   robotClientMode: string
   /** For a run that is also recorded. */
   recorded: { datasetName: string; fps: number } | null
@@ -133,9 +135,9 @@ export function hourlyPrice(gpu: string) {
 export function finishRun({ world, task }: Ending<'run'>) {
   const { data, phases, startedAt, stopRequestedAt } = task
   const until = stopRequestedAt ?? phases.at(-1)!.endsAt
-  const price = Math.round(((hourlyPrice(data.gpu) ?? 0) * (until - startedAt)) / 3_600_000)
-  world.account.credits_remaining -= price
-  world.account.credits_used += price
+  data.usedCredits = Math.round(((hourlyPrice(data.gpu) ?? 0) * (until - startedAt)) / 3_600_000)
+  world.account.credits_remaining -= data.usedCredits
+  world.account.credits_used += data.usedCredits
   if (!data.recorded) return
   const lengths = phases.flatMap(({ name, endsAt }, index) =>
     name === 'running' && endsAt <= until ? [endsAt - phases[index - 1]!.endsAt] : [],

@@ -18,7 +18,10 @@ test('a run in the cloud needs an account with the price of an hour, and is paid
   expect(cloud_inference).toMatchObject({ known: true, status: 'running', model_name: 'Blocks ACT', finished_at: null })
   await backend.result(`POST /api/runs/${run_id}/stop`)
   await backend.pass(1000)
-  expect((before - (await credits())) / 684.93).toBeCloseTo(240, 0)
+  const spent = before - (await credits())
+  expect(spent / 684.93).toBeCloseTo(240, 0)
+  const [record] = (await backend.result('GET /api/account/billing/consumption-records')).items
+  expect(record).toMatchObject({ service: 'inference', actual_credits: spent })
   expect((await backend.ask(`GET /api/runs/${run_id}/logs`)).bytes.toString()).toMatch(/running\n.*stop requested/)
 })
 

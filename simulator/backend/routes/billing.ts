@@ -18,7 +18,7 @@ import { CLOUD_GPUS, ledgerPrice } from '../cloud-gpus'
 import type { Call, Route } from '../operation'
 import { checkoutPage } from '../pages/checkout'
 import { oneOf, optionalText, positiveNumber, requiredText } from '../request-body'
-import { hasEnded } from '../tasks'
+import { hasEnded, tasksOf } from '../tasks'
 import { trainingsOf } from '../training'
 import { signedIn } from './cloud'
 
@@ -267,16 +267,24 @@ function downloadDocument(call: Call) {
 
 /** What the virtual cloud has computed for the account. */
 function consumption({ world, now }: Call) {
-  return trainingsOf(world, 'cloud')
-    .filter((task) => task.data.usedCredits !== null || !hasEnded(task, now))
-    .map((task) => {
-      const { gpuType, usedCredits } = task.data
-      const gpu = CLOUD_GPUS.find((candidate) => candidate.gpuType === gpuType)
+  const trainings = trainingsOf(world, 'cloud').map((task) => ({
+    task,
+    service: 'training',
+    gpu: CLOUD_GPUS.find(({ gpuType }) => gpuType === task.data.gpuType),
+  }))
+  const runs = tasksOf(world, 'run')
+    .filter(({ data }) => data.gpu !== '')
+    .map((task) => ({ task, service: 'inference', gpu: CLOUD_GPUS.find(({ name }) => name === task.data.gpu) }))
+  return [...trainings, ...runs]
+    .filter(({ task }) => task.data.usedCredits !== null || !hasEnded(task, now))
+    .sort((one, other) => other.task.startedAt - one.task.startedAt)
+    .map(({ task, service, gpu }) => {
+      const { usedCredits } = task.data
       const rate = ledgerPrice(gpu?.price ?? 0)
       return {
         usage_id: task.id,
-        service: 'training',
-        gpu_name: gpu?.label ?? gpuType,
+        service,
+        gpu_name: gpu?.label,
         account_type: 'personal',
         credits_per_hour: rate,
         state: usedCredits === null ? 'running' : 'settled',
@@ -293,12 +301,17 @@ function consumption({ world, now }: Call) {
 
 function getUsage(call: Call) {
   const settled = consumption(call).filter(({ state }) => state === 'settled')
-  const sum = (read: (record: (typeof settled)[number]) => number | undefined) =>
-    settled.reduce((total, record) => total + (read(record) ?? 0), 0)
-  if (settled.length === 0) return { items: [] }
-  const credits = sum(({ actual_credits }) => actual_credits)
-  const duration_seconds = sum(({ actual_duration_seconds }) => actual_duration_seconds)
-  return { items: [{ service: 'training', credits, duration_seconds }] }
+  const services = [...new Set(settled.map(({ service }) => service))]
+  return {
+    items: services.map((service) => {
+      const records = settled.filter((record) => record.service === service)
+      return {
+        service,
+        credits: records.reduce((sum, { actual_credits = 0 }) => sum + actual_credits, 0),
+        duration_seconds: records.reduce((sum, { actual_duration_seconds = 0 }) => sum + actual_duration_seconds, 0),
+      }
+    }),
+  }
 }
 
 function listSubscriptions(call: Call) {

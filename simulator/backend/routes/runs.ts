@@ -48,6 +48,7 @@ function startRun(call: Call) {
     robotType: setup.robot_type,
     taskText,
     gpu,
+    usedCredits: null,
     robotClientMode: optionalText(body, 'robot_client_mode') ?? 'lerobot_native',
     recorded: isRecorded ? { datasetName: `${model.display_name} evaluation`, fps: setup.fps } : null,
   })
