@@ -35,7 +35,10 @@ export function DampedHoldReleaseDialog({ title, body, confirmLabel, busy, onCon
       >
         <header className="dialog__header">
           <small>{t('device.teleop.dampedHold.eyebrow')}</small>
-          <h2 id={titleId}>{title}</h2>
+          {/* Not the button: whoever presses the stop's key once more must not let the arm drop. */}
+          <h2 id={titleId} tabIndex={-1} data-autofocus>
+            {title}
+          </h2>
         </header>
         <div className="dialog__body">
           <p id={bodyId}>{body}</p>

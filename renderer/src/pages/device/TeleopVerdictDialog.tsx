@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import type { DeviceGuideFamily } from '../../shared/device/guides'
 import { useT } from '../../shared/i18n'
 import { Modal } from '../../shared/Modal'
@@ -11,10 +12,13 @@ interface TeleopVerdictDialogProps {
 }
 
 const ignoreClose = () => {}
+/** So long a press may still be meant for the stop that was there before. */
+const STOP_PRESS_MS = 800
 
 /** Only the operator has seen whether the follower did what the leader did. */
 export function TeleopVerdictDialog({ family, disabled, onNormal, onAbnormal }: TeleopVerdictDialogProps) {
   const t = useT()
+  const [openedAt] = useState(() => performance.now())
   return (
     <Modal
       title={t('device.teleop.result.title')}
@@ -24,7 +28,14 @@ export function TeleopVerdictDialog({ family, disabled, onNormal, onAbnormal }: 
       onClose={ignoreClose}
     >
       <div className="teleop-verdict">
-        <button type="button" data-verdict="normal" data-autofocus disabled={disabled} onClick={onNormal}>
+        <button
+          type="button"
+          data-verdict="normal"
+          data-autofocus
+          disabled={disabled}
+          onKeyDown={(event) => event.repeat && event.preventDefault()}
+          onClick={() => performance.now() - openedAt > STOP_PRESS_MS && onNormal()}
+        >
           <TeleopDrawing family={family} follower="follows" />
           <strong>{t('device.teleop.result.normalTitle')}</strong>
           <span>{t('device.teleop.result.normalBody')}</span>

@@ -1,6 +1,6 @@
 import { StrictMode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
 import { setLanguage } from '../../shared/i18n'
@@ -203,6 +203,28 @@ test('who leaves moving arms gets away only when the backend has let go of them'
   await release.click()
   await expect.element(button(/Bind cameras/)).toHaveAttribute('aria-current', 'step')
   expect(setQuitGuard).toHaveBeenLastCalledWith({ active: false, reason: null })
+})
+
+test.each([
+  { status: 'damped_hold', asks: 'Arm is home, confirm release' },
+  { status: 'stopped', asks: /Confirm teleop is normal/ },
+])('the key of the stop, pressed once more, answers nothing when the arm is then $status', async ({ status, asks }) => {
+  answers['GET /api/setup/verify-motion/active'] = MOVING
+  answers['GET /api/setup/verify-motion/v1'] = MOVING
+  answers['POST /api/setup/verify-motion/v1/stop'] = () => {
+    const ended = { ...MOVING, status, phase: status }
+    answers['GET /api/setup/verify-motion/v1'] = ended
+    answers['GET /api/setup/verify-motion/active'] = ended
+    return ended
+  }
+  const { changes } = await open()
+  await shows('Teleop ready')
+  button('Stop teleop').element().focus()
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(document.activeElement?.closest('.dialog')).toBeTruthy(), { interval: 5 })
+  await userEvent.keyboard('{Enter}')
+  await expect.element(button(asks)).toBeEnabled()
+  expect(commands(changes)).toEqual(['POST /api/setup/verify-motion/v1/stop'])
 })
 
 test('arms that nobody can see any more are said to be unseen, and seen again', async () => {
