@@ -110,7 +110,7 @@ function CapacitySummary({ viewModel: { volumes, zones, scan } }: Pick<SettingsS
       </PanelCard>
       <PanelCard as="div">
         <small>{t('settings.storage.cleanup.title')}</small>
-        <strong>{cleaned.map(({ size }) => size).join(' + ') || t('common.empty')}</strong>
+        <strong>{cleaned.map(({ size }) => size.replace(' ', '\u00a0')).join(' + ') || t('common.empty')}</strong>
       </PanelCard>
     </div>
   )
