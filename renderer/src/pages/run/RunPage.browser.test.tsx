@@ -1,6 +1,6 @@
 import { StrictMode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
 import { BackendStartupProvider } from '../../app/BackendStartupContext'
@@ -258,4 +258,24 @@ test('a run that fails before the eyes of the operator says why', async () => {
   tell({ ...RUNNING, status: 'failed', error: { user_message: 'The motor is too hot.' } })
   await expect.element(page.getByText('The motor is too hot.').last()).toBeVisible()
   await expect.element(state('Error')).toHaveAttribute('data-tone', 'bad')
+})
+
+test('the next run begins with what the arm was told last', async () => {
+  answers['GET /api/models'] = [{ model_id: 'm', display_name: 'Sorter', policy_type: 'pi05', task_text: 'Sort' }]
+  const told = { ...RUNNING, policy_type: 'pi05', task_text: 'Take the blue one' }
+  listed = [told]
+  answers['PATCH /api/runs/r1/task'] = () => {
+    listed = [{ ...told, task_text: 'Take the green one' }]
+    return listed[0]!
+  }
+  const { sent } = await open()
+  const task = page.getByLabelText('Task', { exact: true })
+  await expect.element(task).toHaveValue('Take the blue one')
+  await task.fill('Take the green one')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => sent('PATCH /api/runs/r1/task')).toBe(1)
+  await expect.poll(() => channels.length).toBeGreaterThan(0)
+  tell({ ...STOPPED, policy_type: 'pi05', task_text: 'Take the green one' })
+  await expect.element(state('Stopped'), soon).toBeVisible()
+  await expect.element(task).toHaveValue('Take the green one')
 })

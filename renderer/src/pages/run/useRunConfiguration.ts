@@ -43,8 +43,8 @@ export function useRunConfiguration({ action, data, activeRun, runsUnavailable }
   const [chosenModelId, setChosenModelId] = useState(() => routeQueryValue('model_id'))
   /** Null until the operator types one; until then it is the model's own. */
   const [typedTask, setTypedTask] = useState<string | null>(null)
-  /** The next instruction for the run under way. */
-  const [liveTask, setLiveTask] = useState({ runId: '', text: '' })
+  /** The run whose instruction was taken over last. */
+  const [taskRunId, setTaskRunId] = useState('')
 
   const setup = data?.setup ?? {}
   const models = data?.models ?? []
@@ -55,10 +55,14 @@ export function useRunConfiguration({ action, data, activeRun, runsUnavailable }
 
   const prefill = taskPrefill(model)
   const activeId = runId(activeRun)
-  const activeTask = liveTask.runId === activeId ? liveTask.text : runTaskText(activeRun)
+  // What the arm was last told is also what the next run begins with.
+  if (activeId && activeId !== taskRunId) {
+    setTaskRunId(activeId)
+    if (runPolicyUsesLanguage(activeRun) && runTaskText(activeRun)) setTypedTask(runTaskText(activeRun))
+  }
   const draft: RunDraft = {
     ...ownDraft,
-    taskText: activeRun ? activeTask : (typedTask ?? prefill),
+    taskText: typedTask ?? prefill,
     mode: runInferenceMode(runBackendValue(activeRun)) ?? ownDraft.mode,
   }
 
@@ -67,15 +71,14 @@ export function useRunConfiguration({ action, data, activeRun, runsUnavailable }
   }, [expert])
 
   function edit({ taskText, ...changes }: Partial<RunDraft>) {
-    if (taskText !== undefined && activeRun) setLiveTask({ runId: activeId, text: taskText })
-    else if (taskText !== undefined) setTypedTask(taskText === prefill ? null : taskText)
+    if (taskText !== undefined) setTypedTask(taskText === prefill ? null : taskText)
     setDraft((current) => ({ ...current, ...changes }))
   }
 
   function chooseModel(id: string) {
     setChosenModelId(id)
     // Only what the operator wrote himself is worth more than the model's own task.
-    if (!typedTask?.trim()) setTypedTask(null)
+    if (!typedTask?.trim() || typedTask === prefill) setTypedTask(null)
     if (modelPolicy(find(id) ?? null) === 'gr00t_n1_7') edit(EXPERT_DEFAULTS)
   }
 
