@@ -3,7 +3,7 @@ import { connectedPorts } from './bench'
 import { guidedMotion, SAMPLES_A_SECOND } from './motion'
 import type { Call } from './operation'
 import { optionalText, requiredText } from './request-body'
-import { activeSetup } from './setup'
+import { activeSetup, boundCameras } from './setup'
 import { ENDLESS_MS, startTask, type Task, taskStatus, tasksOf } from './tasks'
 import type { World } from './world'
 
@@ -63,7 +63,7 @@ function openSession(call: Call, edgeSessionId: string): Session {
     projectId: setup.project_id,
     robotType: setup.robot_type,
     ports: work.ports,
-    cameras: [setup.camera_front_stable_id, setup.camera_wrist_stable_id].filter((id) => id !== null),
+    cameras: boundCameras(world).flatMap(({ camera }) => (camera ? [camera.stable_id] : [])),
     edgeSessionId,
     deviceId: requiredText(body, 'device_id'),
     operatorName: optionalText(body, 'operator_name') ?? '',

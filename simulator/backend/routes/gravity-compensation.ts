@@ -22,6 +22,8 @@ export const gravityCompensationRoutes: Route[] = [
 ]
 
 const STARTING_MS = 900
+/** Lines; each look at the motors writes one. */
+const LONGEST_LOG = 1000
 
 type Session = ReturnType<typeof findSession>
 
@@ -39,9 +41,8 @@ function probeFollower(call: Call) {
     silent.length === 0
       ? { ok: true, error: null }
       : { ok: false, error: { code: 2302, name: 'device.dm.communication_failed', user_message: silentText(silent) } }
-  call.world.gravityLog.push(
-    `${new Date(call.now).toISOString()} ${answer.ok ? 'all motors answer' : silentText(silent)}`,
-  )
+  const line = `${new Date(call.now).toISOString()} ${answer.ok ? 'all motors answer' : silentText(silent)}`
+  call.world.gravityLog = [...call.world.gravityLog, line].slice(-LONGEST_LOG)
   return answer
 }
 
