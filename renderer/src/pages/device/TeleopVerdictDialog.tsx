@@ -12,7 +12,7 @@ interface TeleopVerdictDialogProps {
 }
 
 const ignoreClose = () => {}
-/** So long a press may still be meant for the stop that was there before. */
+/** So long the press of a key may still be meant for the stop that was there before. */
 const STOP_PRESS_MS = 800
 
 /** Only the operator has seen whether the follower did what the leader did. */
@@ -34,7 +34,10 @@ export function TeleopVerdictDialog({ family, disabled, onNormal, onAbnormal }: 
           data-autofocus
           disabled={disabled}
           onKeyDown={(event) => event.repeat && event.preventDefault()}
-          onClick={() => performance.now() - openedAt > STOP_PRESS_MS && onNormal()}
+          onClick={({ detail: clicks }) => {
+            const isByKey = clicks === 0
+            if (!isByKey || performance.now() - openedAt > STOP_PRESS_MS) onNormal()
+          }}
         >
           <TeleopDrawing family={family} follower="follows" />
           <strong>{t('device.teleop.result.normalTitle')}</strong>
