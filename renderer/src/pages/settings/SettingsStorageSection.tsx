@@ -297,14 +297,16 @@ function AdvancedStorage(props: SettingsStorageSectionProps) {
           {t('common.save')}
         </Button>
       </form>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would draw a frame of its own. */}
-      <div className="settings-choice" role="group" aria-label={t('settings.storage.cleanup.title')}>
-        {(['quick', 'recommended'] as const).map((name) => (
-          <button key={name} type="button" aria-pressed={name === level} onClick={() => onLevelChange(name)}>
-            {t(`settings.storage.cleanup.${name}`)}
-          </button>
-        ))}
-      </div>
+      <SettingsRow title={t('settings.storage.cleanup.title')}>
+        {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would draw a frame of its own. */}
+        <div className="settings-choice" role="group" aria-label={t('settings.storage.cleanup.title')}>
+          {(['quick', 'recommended'] as const).map((name) => (
+            <button key={name} type="button" aria-pressed={name === level} onClick={() => onLevelChange(name)}>
+              {t(`settings.storage.cleanup.${name}`)}
+            </button>
+          ))}
+        </div>
+      </SettingsRow>
       <StorageExports {...props} />
       {zones.map((zone) => (
         <SettingsRow key={zone.id} title={zone.label} description={<span className="settings-path">{zone.root}</span>}>
