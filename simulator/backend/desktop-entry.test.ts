@@ -83,6 +83,7 @@ test('killed at any moment, it comes back with all that it had confirmed', async
 test.each([
   { what: 'cut short', text: '{"projects":[' },
   { what: 'of another shape', text: '{"projects":{}}' },
+  { what: 'too old', text: '{"datasets":[{"dataset_id":"dataset_1"}]}' },
 ])('a saved world that is $what is set aside', async ({ text }) => {
   const folder = temporaryFolder()
   const home = join(folder, 'simulated-backend')

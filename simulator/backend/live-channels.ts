@@ -75,7 +75,14 @@ export async function openLiveChannel(
       last = text
       if (isLast) client.close()
     }
-    const timer = setInterval(tell, COMPARE_MS)
+    const timer = setInterval(() => {
+      try {
+        tell()
+      } catch {
+        // Its reason is in the log by now. One record that cannot be told must not end the whole backend.
+        client.terminate()
+      }
+    }, COMPARE_MS)
     client.on('close', () => clearInterval(timer))
     client.on('error', () => client.terminate())
     tell()

@@ -58,6 +58,8 @@ export type Store = ReturnType<typeof openStore>
 function readWorld(text: string, usual: World): World | null {
   try {
     const world = completed(JSON.parse(text), usual) as World
+    // The first simulators saved datasets without them, and no screen can show those.
+    if (!world.datasets.every(({ episodes }) => Array.isArray(episodes))) return null
     return { ...world, tasks: world.tasks.filter(isKnownTask) }
   } catch {
     return null
