@@ -46,6 +46,6 @@ export default defineConfig({
     modulePreload: false,
     target: 'chrome120',
     chunkSizeWarningLimit: 4000, // One script by design: its compressed size is what `npm run bench` watches.
-    rolldownOptions: { output: { format: 'iife', codeSplitting: false } },
+    rolldownOptions: { output: { format: 'iife', codeSplitting: false }, checks: { bundlerTimings: false } },
   },
 })
