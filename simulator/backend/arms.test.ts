@@ -117,8 +117,7 @@ test('a camera that was unplugged is missed wherever it was bound', async () => 
   expect(preview.json.code).toBe(2101)
 })
 
-// On a busy machine a call may find no way through in time; a page calls again, too.
-test('a page that calls a camera receives its video', { retry: 2 }, async () => {
+test('a page that calls a camera receives its video', async () => {
   const backend = await startBackend()
   const page = new RTCPeerConnection({ codecs: { video: [h264()] }, iceServers: [] })
   onTestFinished(() => page.close())
