@@ -20,6 +20,11 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['renderer/**/*.browser.test.{ts,tsx}'],
+          // All pages share one browser, which more of them only slow down.
+          maxWorkers: '50%',
+          sequence: { groupOrder: 1 },
+          testTimeout: 60_000,
+          expect: { poll: { timeout: 15_000 } },
           browser: {
             enabled: true,
             headless: true,
@@ -35,7 +40,10 @@ export default defineConfig({
           name: 'application',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
-          testTimeout: 60_000,
+          // Each test runs a browser, a shell and a backend.
+          maxWorkers: '50%',
+          sequence: { groupOrder: 2 },
+          testTimeout: 120_000,
           hookTimeout: 60_000,
         },
       },

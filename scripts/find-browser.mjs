@@ -1,4 +1,4 @@
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 const NAMES = {
@@ -32,7 +32,7 @@ const PLACES = {
 function runnable(file) {
   try {
     accessSync(file, constants.X_OK)
-    return true
+    return statSync(file).isFile() // Folders can be "executed" too.
   } catch {
     return false
   }

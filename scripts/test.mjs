@@ -4,7 +4,7 @@ import { root, setUp } from './setup.mjs'
 
 setUp({ forTests: true })
 
-let failed = false
+const failed = []
 
 /** Runs one step and shows its output in one piece, so that steps side by side stay readable. */
 function step(name, script, ...args) {
@@ -12,15 +12,18 @@ function step(name, script, ...args) {
   return new Promise((resolve) => {
     const child = spawn(process.execPath, [join(root, script), ...args], {
       cwd: root,
-      env: { ...process.env, FORCE_COLOR: process.stdout.isTTY ? '1' : '0' },
+      // Some tools take any FORCE_COLOR, even "0", for a yes.
+      env: { ...process.env, ...(process.stdout.isTTY ? { FORCE_COLOR: '1' } : { NO_COLOR: '1' }) },
     })
     let output = ''
     for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text))
     child.on('close', (code) => {
       const seconds = ((Date.now() - started) / 1000).toFixed(1)
       console.log(`${code === 0 ? '✓' : '✗'} ${name} (${seconds} s)`)
-      if (code !== 0 || name.startsWith('tests')) console.log(output)
-      if (code !== 0) failed = true
+      if (code !== 0) {
+        console.log(output)
+        failed.push(name)
+      }
       resolve(code === 0)
     })
   })
@@ -35,7 +38,15 @@ const [built] = await Promise.all([
   step('types of the page', typescript, '-p', '.'),
   step('types of shell and simulator', typescript, '-p', 'tsconfig.node.json'),
 ])
-await step('tests: rules, services and pieces of the page', vitest, 'run', '--project', 'unit', '--project', 'browser')
-if (built) await step('tests: the application in its window', vitest, 'run', '--project', 'application')
+const tests = (name, ...args) =>
+  step(`tests: ${name}`, vitest, 'run', '--reporter=minimal', '--silent=passed-only', ...args)
 
-process.exit(failed ? 1 : 0)
+// One after another: side by side they only take the processor from each other, and time limits run out.
+// The page's rules are pure, so their files can share a process, which saves most of their time.
+await tests('rules of the page', '--project', 'unit', '--no-isolate', 'renderer/', 'contract/')
+await tests('shell, simulator and scripts', '--project', 'unit', 'shell/', 'simulator/', 'scripts/')
+await tests('pieces of the page in a browser', '--project', 'browser')
+if (built) await tests('the application in its window', '--project', 'application')
+
+if (failed.length > 0) console.log(`\nFailed: ${failed.join('; ')}`)
+process.exit(failed.length > 0 ? 1 : 0)

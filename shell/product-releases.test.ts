@@ -20,7 +20,7 @@ import { BACKEND, isReady, type StartedShell, startShell, temporaryFolder } from
 import { writeProgram } from './updater-program.fixture'
 
 // Each of these starts the application several times.
-vi.setConfig({ testTimeout: 60_000 })
+vi.setConfig({ testTimeout: 120_000 })
 
 const updaterFolder = join(import.meta.dirname, '../simulator/updater')
 
@@ -61,7 +61,7 @@ async function installApplication({ brokenUpdate = false } = {}) {
   onTestFinished(() => void channel.close())
   const address = `http://127.0.0.1:${(channel.address() as AddressInfo).port}`
 
-  async function start() {
+  async function start(knobs: NodeJS.ProcessEnv = {}) {
     const shell = await startShell({
       folder,
       packaged: true,
@@ -70,8 +70,7 @@ async function installApplication({ brokenUpdate = false } = {}) {
         WEBUI_DESKTOP_BACKEND_REPO_ROOT: undefined,
         WEBUI_PRODUCT_CHANNEL_URL: `${address}/stable.json`,
         WEBUI_DESKTOP_UPDATE_MANIFEST_URL: `${address}/latest.json`,
-        WEBUI_DESKTOP_BACKEND_START_TIMEOUT_MS: '3000',
-        WEBUI_DESKTOP_RUNTIME_IMPORT_TIMEOUT_MS: '3000',
+        ...knobs,
       },
     })
     await shell.shown
@@ -102,7 +101,7 @@ const pushed = (shell: StartedShell) =>
 
 async function download(shell: StartedShell) {
   await ask(shell, 'startProductUpdateDownload')
-  await vi.waitFor(() => expect(pushed(shell).at(-1)).toMatchObject({ downloading: false }), 20_000)
+  await vi.waitFor(() => expect(pushed(shell).at(-1)).toMatchObject({ downloading: false }), 40_000)
   return pushed(shell).at(-1)!
 }
 
@@ -162,7 +161,11 @@ test('a release whose backend does not come up gives way to the one before, with
   await ask(fresh, 'restartToApplyProductUpdate')
   await fresh.hasEnded()
 
-  const broken = await application.start()
+  // Waited out in full for the broken backend, and enough for the good one that follows it.
+  const broken = await application.start({
+    WEBUI_DESKTOP_BACKEND_START_TIMEOUT_MS: '8000',
+    WEBUI_DESKTOP_RUNTIME_IMPORT_TIMEOUT_MS: '8000',
+  })
   expect(shownPage(broken)).toBe('2.0.0')
   await isReady(broken)
   expect(shownPage(broken)).toBe('1.0.0')

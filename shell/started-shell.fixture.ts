@@ -109,7 +109,7 @@ export async function startShell({
     signalled: () => pidsIn('signalled'),
     window: () => runtime.windows()[0] as FakeWindow,
     log: () => readFileSync(join(localRoot, 'logs/electron-main.log'), 'utf8'),
-    hasEnded: () => vi.waitFor(() => expect(runtime.record.exitCode).toBe(0), 12_000),
+    hasEnded: () => vi.waitFor(() => expect(runtime.record.exitCode).toBe(0), 30_000),
   }
 }
 
@@ -118,5 +118,5 @@ export type StartedShell = Awaited<ReturnType<typeof startShell>>
 export const isReady = ({ application }: StartedShell) =>
   vi.waitFor(
     () => expect(application.status.rendererBackendStatus()).toMatchObject({ ready: true, managed: true }),
-    10_000,
+    30_000,
   )
