@@ -26,11 +26,12 @@ function installPackages() {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
   console.log('Installing packages …')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-  const { status } = spawnSync(npm, ['ci', '--include=dev'], {
+  const { status, error } = spawnSync(npm, ['ci', '--include=dev'], {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',
   })
+  if (error) giveUp(`npm could not be started (${error.message}). Install it together with Node.js.`)
   if (status !== 0) {
     giveUp(
       'The packages could not be installed: see the lines above. Check the network connection and run the command again.',

@@ -83,6 +83,8 @@ test.runIf(process.platform === 'linux')(
     children.push(parent)
     const pid = Number((await once(parent.stdout, 'data'))[0])
     expect(isProcessAlive(pid)).toBe(true)
+    // The shell still collects its children; what it turns into does not.
+    await vi.waitFor(() => expect(readFileSync(`/proc/${parent.pid}/comm`, 'utf8')).toBe('sleep\n'))
     process.kill(pid, 'SIGKILL')
     await vi.waitFor(() => expect(isProcessAlive(pid)).toBe(false))
     expect(process.kill(pid, 0)).toBe(true)

@@ -103,9 +103,9 @@ const bridgeAnswer = (page: Page) =>
     return times.sort((a, b) => a - b)[500]!
   })
 
-/** Memory that is this process's own, in megabytes, and the processor time that it has used, in seconds. */
+/** The memory that this process holds, in megabytes, and the processor time that it has used, in seconds. */
 function use(pid: number) {
-  const memory = /^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))
+  const memory = /^Rss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))
   const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]!.split(' ')
   return { megabytes: Number(memory?.[1]) / 1024, seconds: (Number(fields[11]) + Number(fields[12])) / 100 }
 }
