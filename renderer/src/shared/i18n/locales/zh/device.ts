@@ -323,7 +323,7 @@ export const device = {
   'device.teleop.preflightTitle': '准备运动验证',
   'device.teleop.readiness.active.body': '请缓慢移动主臂，确认从臂朝相同方向平稳跟随。',
   'device.teleop.readiness.active.title': '遥操作就绪',
-  'device.teleop.readiness.blocked.body': '请先完成机械臂校准，并解决当前的阻碍问题。',
+  'device.teleop.readiness.blocked.body': '请先完成机械臂校准，并排除当前的问题。',
   'device.teleop.readiness.blocked.title': '暂时无法遥操作',
   'device.teleop.readiness.preparing.body': '正在确认机械零点并启动控制。请保持设备连接。',
   'device.teleop.readiness.preparing.title': '正在准备遥操作',
@@ -348,5 +348,5 @@ export const device = {
   'device.teleop.start': '开始遥操作',
   'device.teleop.started': '遥操作已开始',
   'device.title': '设备配置',
-  'device.video.installCta': '使用的不是全套套件？观看安装视频',
+  'device.video.installCta': '使用的不是完整套件？观看安装视频',
 } as const

@@ -19,7 +19,7 @@ export const run = {
   'run.advanced.robotClientMode': 'RS 控制模式',
   'run.advanced.robotClientMode.lerobotNative': '原生 LeRobot',
   'run.advanced.robotClientMode.lerobotNativeHint':
-    '使用上游 LeRobot 的动作队列、时间步和控制循环，RS 的释放仍由应用管理。',
+    '使用上游 LeRobot 的动作队列、时间步和控制循环，RS 机械臂的释放仍由应用管理。',
   'run.advanced.robotClientMode.linksMit': 'ZEDUR MIT 优化',
   'run.advanced.robotClientMode.linksMitHint': '使用未来轨迹和本地 MIT 调度；云端路径还会缓冲网络延迟。',
   'run.advanced.title': '高级运行设置',
@@ -131,7 +131,7 @@ export const run = {
   'run.preview.wrist': '夹爪摄像头',
   'run.reconnect': '重新连接',
   'run.rsMotion.default': '产品默认值',
-  'run.rsMotion.disabled': '关闭上限',
+  'run.rsMotion.disabled': '不设上限',
   'run.rsMotion.gripperMitKp': 'gripper',
   'run.rsMotion.hint': '写入 `/api/setup/rs-follower-motion`，对新启动的 K330 RS 运行流程生效。',
   'run.rsMotion.joint.elbow_flex': 'elbow flex',
