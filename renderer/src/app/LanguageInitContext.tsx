@@ -55,8 +55,7 @@ function useLanguageChoice() {
     let current = true
     const shown = getLanguage()
     const patience = setTimeout(() => change({ settled: true }), LONGEST_WAIT_MS)
-    api
-      .getPreferences()
+    readPreferences()
       .then(
         // A language that was chosen in the meantime may be newer than this answer.
         (preferences) => current && (getLanguage() === shown ? change(applyPreferences(preferences)) : readAgain()),
@@ -93,6 +92,14 @@ function useLanguageChoice() {
       readAgain()
     },
   }
+}
+
+/** Asks once more when there was no reply: a connection may fail while the page loads, and the dialog may have to wait. */
+function readPreferences(): Promise<unknown> {
+  return api.getPreferences().catch((error) => {
+    if (error instanceof ApiError && error.status === null) return api.getPreferences()
+    throw error
+  })
 }
 
 /** Puts a confirmed language on the screen, and tells what the dialog shows. */
