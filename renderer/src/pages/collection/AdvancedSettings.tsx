@@ -5,7 +5,8 @@ import { isK330RsFollower } from '../../shared/device/profiles'
 import { useT } from '../../shared/i18n'
 import { ProductField } from '../../shared/layout'
 import { firstPresent, type ProjectRecord, str } from '../../shared/project'
-import { RS_MIT_KP_JOINTS, rsMotionCapSelectValue } from '../../shared/rsMotion'
+import { RsMitKpFields, RsMotionCapOptions } from '../../shared/RsMotionFields'
+import { rsMotionCapSelectValue } from '../../shared/rsMotion'
 import {
   type CollectionRecordingEncoderSettings,
   collectionRecordingEncoderSettings,
@@ -126,48 +127,21 @@ function RsMotionControls({ settings, rsMotion, disabled }: RsMotionControlsProp
   const t = useT()
   const kpHintId = useId()
   const { rsMitKpDraft: draft, setRsMitKpDraft: setDraft } = settings
-  const gains = [
-    ...RS_MIT_KP_JOINTS.map((joint) => ({
-      name: t(`collection.rsMotion.joint.${joint}`),
-      value: draft.mitKp[joint],
-      change: (text: string) => setDraft({ ...draft, mitKp: { ...draft.mitKp, [joint]: text } }),
-    })),
-    {
-      name: t('collection.rsMotion.gripperMitKp'),
-      value: draft.gripperMitKp,
-      change: (text: string) => setDraft({ ...draft, gripperMitKp: text }),
-    },
-  ]
+  const cap = rsMotionCapSelectValue(rsMotion)
   return (
     <>
       <fieldset disabled={disabled}>
         <legend>{t('collection.rsMotion.title')}</legend>
         <ProductField label={t('collection.rsMotion.cap')}>
-          <select
-            value={rsMotionCapSelectValue(rsMotion)}
-            onChange={({ currentTarget }) => settings.setRsMotionCap(currentTarget.value)}
-          >
-            <option value="default">{t('collection.rsMotion.default')}</option>
-            <option value="12">{t('collection.rsMotion.safe')}</option>
-            <option value="0">{t('collection.rsMotion.disabled')}</option>
+          <select value={cap} onChange={({ currentTarget }) => settings.setRsMotionCap(currentTarget.value)}>
+            <RsMotionCapOptions screen="collection" cap={cap} />
           </select>
         </ProductField>
         <small>{t('collection.rsMotion.hint')}</small>
       </fieldset>
       <fieldset disabled={disabled} aria-describedby={kpHintId}>
         <legend>{t('collection.rsMotion.mitKpTitle')}</legend>
-        {gains.map(({ name, value, change }) => (
-          <ProductField key={name} label={name}>
-            <input
-              type="number"
-              min={0}
-              max={500}
-              step={0.1}
-              value={value}
-              onChange={({ currentTarget }) => change(currentTarget.value)}
-            />
-          </ProductField>
-        ))}
+        <RsMitKpFields screen="collection" draft={draft} onChange={setDraft} />
         <small id={kpHintId}>{t('collection.rsMotion.mitKpHint')}</small>
         <Button variant="secondary" compact onClick={settings.saveRsMitKp}>
           {t('collection.rsMotion.saveMitKp')}

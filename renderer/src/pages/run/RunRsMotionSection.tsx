@@ -5,8 +5,8 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { ProductField } from '../../shared/layout'
 import type { ProjectRecord } from '../../shared/project'
+import { RsMitKpFields, RsMotionCapOptions } from '../../shared/RsMotionFields'
 import {
-  RS_MIT_KP_JOINTS,
   rsMitKpApiPayload,
   rsMitKpControlValues,
   rsMotionCapApiPayload,
@@ -44,46 +44,19 @@ export function RunRsMotionSection({ rsMotion, showGripperSpeed, action, disable
     onSaved()
   }
 
-  const stiffness = [
-    ...RS_MIT_KP_JOINTS.map((joint) => ({
-      name: t(`run.rsMotion.joint.${joint}`),
-      value: gains.mitKp[joint],
-      change: (text: string) => setGains({ ...gains, mitKp: { ...gains.mitKp, [joint]: text } }),
-    })),
-    {
-      name: t('run.rsMotion.gripperMitKp'),
-      value: gains.gripperMitKp,
-      change: (text: string) => setGains({ ...gains, gripperMitKp: text }),
-    },
-  ]
-
   return (
     <details>
       <summary>{t('run.rsMotion.title')}</summary>
       <fieldset className="run-rs-motion" disabled={disabled}>
         <ProductField label={t('run.rsMotion.title')}>
           <select value={cap} onChange={({ currentTarget }) => save(() => rsMotionCapApiPayload(currentTarget.value))}>
-            <option value="default">{t('run.rsMotion.default')}</option>
-            <option value="12">{t('run.rsMotion.safe')}</option>
-            <option value="0">{t('run.rsMotion.disabled')}</option>
-            {!['default', '12', '0'].includes(cap) && <option value={cap}>{cap}°</option>}
+            <RsMotionCapOptions screen="run" cap={cap} />
           </select>
         </ProductField>
         <small>{t('run.rsMotion.hint')}</small>
         <strong>{t('run.rsMotion.mitKpTitle')}</strong>
         <div className="run-rs-motion__gains" aria-describedby={kpHintId}>
-          {stiffness.map(({ name, value, change }) => (
-            <ProductField key={name} label={name}>
-              <input
-                type="number"
-                min={0}
-                max={500}
-                step={0.1}
-                value={value}
-                onChange={({ currentTarget }) => change(currentTarget.value)}
-              />
-            </ProductField>
-          ))}
+          <RsMitKpFields screen="run" draft={gains} onChange={setGains} />
         </div>
         <small id={kpHintId}>{t('run.rsMotion.mitKpHint')}</small>
         {showGripperSpeed && (

@@ -3,9 +3,8 @@ import { api, type JsonObject } from '../../shared/api'
 import { Button } from '../../shared/Button'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { ProductField } from '../../shared/layout'
+import { RsMitKpFields, RsMotionCapOptions } from '../../shared/RsMotionFields'
 import {
-  RS_MIT_KP_JOINTS,
   type RsMitKpDraft,
   rsMitKpApiPayload,
   rsMitKpControlValues,
@@ -27,11 +26,6 @@ export function SettingsRsMotion({ rsMotion, action, reloadSettings }: SettingsR
   const sent = useRef<RsMitKpDraft | null>(null)
   const gains = typed ?? rsMitKpControlValues(rsMotion)
   const cap = rsMotionCapSelectValue(rsMotion)
-  const caps = [
-    { value: 'default', label: t('settings.rsMotion.default') },
-    { value: '12', label: t('settings.rsMotion.safe') },
-    { value: '0', label: t('settings.rsMotion.disabled') },
-  ]
 
   // What was saved stays in the fields until the stored values have been read again.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each reading brings the stored values.
@@ -43,19 +37,6 @@ export function SettingsRsMotion({ rsMotion, action, reloadSettings }: SettingsR
     if (saved) reloadSettings()
     return saved
   }
-
-  const fields = [
-    ...RS_MIT_KP_JOINTS.map((joint) => ({
-      name: t(`settings.rsMotion.joint.${joint}`),
-      value: gains.mitKp[joint],
-      change: (text: string) => setTyped({ ...gains, mitKp: { ...gains.mitKp, [joint]: text } }),
-    })),
-    {
-      name: t('settings.rsMotion.gripperMitKp'),
-      value: gains.gripperMitKp,
-      change: (text: string) => setTyped({ ...gains, gripperMitKp: text }),
-    },
-  ]
 
   return (
     <>
@@ -69,12 +50,7 @@ export function SettingsRsMotion({ rsMotion, action, reloadSettings }: SettingsR
           disabled={action.busy}
           onChange={({ currentTarget }) => save(() => rsMotionCapApiPayload(currentTarget.value))}
         >
-          {caps.map(({ value, label }) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-          {!caps.some(({ value }) => value === cap) && <option value={cap}>{cap}°</option>}
+          <RsMotionCapOptions screen="settings" cap={cap} />
         </select>
       </SettingsRow>
       <form
@@ -88,18 +64,7 @@ export function SettingsRsMotion({ rsMotion, action, reloadSettings }: SettingsR
       >
         <h4>{t('settings.rsMotion.mitKpTitle')}</h4>
         <fieldset className="settings-fields" data-narrow disabled={action.busy}>
-          {fields.map(({ name, value, change }) => (
-            <ProductField key={name} label={name}>
-              <input
-                type="number"
-                min={0}
-                max={500}
-                step={0.1}
-                value={value}
-                onChange={({ currentTarget }) => change(currentTarget.value)}
-              />
-            </ProductField>
-          ))}
+          <RsMitKpFields screen="settings" draft={gains} onChange={setTyped} />
         </fieldset>
         <small>{t('settings.rsMotion.mitKpHint')}</small>
         <Button type="submit" variant="secondary" disabled={action.busy}>
