@@ -1,3 +1,4 @@
+import type { BackendStartupStatus as ShellStatus } from '../../../contract/webui'
 import { isRecord, type JsonObject, stringValue } from './api'
 
 /** How a step of the start-up went; the shell keeps the last ones. */
@@ -15,32 +16,12 @@ export interface BackendStartupActivity {
 }
 
 /** The shell's view of the backend, read once, so that no screen asks about missing or odd fields again. */
-export interface BackendStartupStatus {
-  ready: boolean
-  starting: boolean
-  phase: string | null
-  /** 0 to 100; null when nobody can tell. */
-  progress: number | null
+export interface BackendStartupStatus extends Omit<ShellStatus, 'message' | 'activities' | 'error' | 'detail'> {
   message: string
-  component: string | null
-  module: string | null
-  /** Both are set, or neither. */
-  currentItem: number | null
-  totalItems: number | null
-  elapsedSeconds: number
-  processedBytes: number | null
-  totalBytes: number | null
-  processedFiles: number | null
-  totalFiles: number | null
-  bytesPerSecond: number | null
-  etaSeconds: number | null
   activities: BackendStartupActivity[]
   error: string
   /** The product error record of a failed start. */
   detail: JsonObject | null
-  logPath: string | null
-  managed: boolean
-  actions: { restartBackend: boolean; openLog: boolean }
 }
 
 /** Null when the page has no shell to ask. Never rejects: a failed question is a status with an error. */
