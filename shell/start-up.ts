@@ -1,10 +1,10 @@
 import { join } from 'node:path'
 import type { Application } from './application'
-import { backendFetch } from './backend-http'
-import { classifyBackendStartupError } from './backend-startup-error'
-import type { BackendStartResult } from './backend-startup-status'
-import { failureText, type StartupProgress } from './main-window'
-import { bridgeWindowsInstallerRelaunch } from './platform-installers'
+import { backendFetch } from './backend/backend-http'
+import { classifyBackendStartupError } from './backend/backend-startup-error'
+import type { BackendStartResult } from './backend/backend-startup-status'
+import { bridgeWindowsInstallerRelaunch } from './updates/platform-installers'
+import { failureText, type StartupProgress } from './window/main-window'
 
 const STAGES = {
   startupCheck: {

@@ -5,8 +5,8 @@ import { pathToFileURL } from 'node:url'
 import { generate } from 'selfsigned'
 import { expect, onTestFinished, vi } from 'vitest'
 import { createApplication } from './application'
+import { isProcessAlive, probePort } from './backend/port-ownership'
 import { createFakeRuntime, type FakeWindow } from './desktop-runtime/fake-runtime'
-import { isProcessAlive, probePort } from './port-ownership'
 import { createStartUp } from './start-up'
 
 const LAUNCHER = pathToFileURL(join(import.meta.dirname, '../simulator/runtime/bin/python')).href

@@ -14,9 +14,9 @@ import './styles/remoteTeleop.css'
 import './styles/sessionRecords.css'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { App } from './App'
-import { initializeAnalyticsFingerprint } from './shared/analytics'
-import './shared/debugAdvanced' // Its switch is there before the first screen is.
+import { App } from './app/App'
+import { initializeAnalyticsFingerprint } from './shared/desktop/analytics'
+import './shared/desktop/debugAdvanced' // Its switch is there before the first screen is.
 
 initializeAnalyticsFingerprint()
 

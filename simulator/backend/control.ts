@@ -1,8 +1,8 @@
-import { BackendError, invalidRequest } from './backend-error'
-import { ERROR_CODES, type ErrorName } from './error-codes'
-import type { Call, Route } from './operation'
-import { oneOf, positiveNumber, requiredText } from './request-body'
-import { SCENARIOS, type ScenarioName } from './scenarios'
+import type { Call, Route } from './http/operation'
+import { oneOf, positiveNumber, requiredText } from './http/request-body'
+import { SCENARIOS, type ScenarioName } from './scenarios/scenarios'
+import { BackendError, invalidRequest } from './world/backend-error'
+import { ERROR_CODES, type ErrorName } from './world/error-codes'
 
 /** What an ordered fault does to the request that it meets. */
 export type Fault =

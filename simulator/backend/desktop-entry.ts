@@ -1,15 +1,15 @@
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { openArchives } from './archives'
-import { ownCertificate } from './certificate'
 import { createControl } from './control'
+import { ownCertificate } from './http/certificate'
+import { leaveOldReports } from './library/storage'
 import { routes } from './routes'
-import { SCENARIOS, type ScenarioName } from './scenarios'
+import { emptyWorld } from './scenarios/empty-world'
+import { SCENARIOS, type ScenarioName } from './scenarios/scenarios'
 import { createBackendServer } from './server'
 import { meetStartFaults } from './start-faults'
-import { leaveOldReports } from './storage'
-import { openStore } from './store'
-import { emptyWorld } from './world'
+import { openArchives } from './world/archives'
+import { openStore } from './world/store'
 
 const {
   WEBUI_BACKEND_STORAGE_ROOT = process.cwd(),

@@ -1,11 +1,11 @@
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
-import { isWelcome } from './origin'
-import { recordingRecord } from './recording'
-import { createRouter } from './router'
-import { runRecord } from './run'
-import { hasEnded, type Task, type TaskKind, tasksOf } from './tasks'
-import type { World } from './world'
+import { recordingRecord } from './arms/recording'
+import { runRecord } from './arms/run'
+import { isWelcome } from './http/origin'
+import { createRouter } from './http/router'
+import { hasEnded, tasksOf } from './world/tasks'
+import type { Task, TaskKind, World } from './world/world'
 
 const COMPARE_MS = 100
 

@@ -1,16 +1,16 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { createServer } from 'node:https'
 import { setTimeout as delay } from 'node:timers/promises'
-import type { Archives } from './archives'
-import { BackendError, invalidRequest } from './backend-error'
 import type { Control } from './control'
+import type { Answer, Route } from './http/operation'
+import { isWelcome } from './http/origin'
+import { createRouter } from './http/router'
 import { openLiveChannel } from './live-channels'
-import type { Answer, Route } from './operation'
-import { isWelcome } from './origin'
-import { createRouter } from './router'
-import type { Store } from './store'
 import { settleTasks } from './task-results'
-import type { World } from './world'
+import type { Archives } from './world/archives'
+import { BackendError, invalidRequest } from './world/backend-error'
+import type { Store } from './world/store'
+import type { World } from './world/world'
 
 const LARGEST_BODY = 4 * 1024 * 1024
 

@@ -1,23 +1,16 @@
-import { saveRecordedMotion } from './action-job'
-import type { Archives } from './archives'
-import { failWithoutHardware } from './arms-work'
-import { settleBilling } from './billing'
-import { saveCalibration } from './calibration'
-import { finishDownload, finishUpload } from './hub'
-import { buildModelArchive } from './model-archive'
-import { saveDataset } from './recording'
-import { endLostSessions } from './remote-session'
-import { finishRun } from './run'
-import { type Task, type TaskKind, type TaskStatus, taskStatus } from './tasks'
-import { finishPull, finishTraining } from './training'
-import type { World } from './world'
-
-export interface Ending<Kind extends TaskKind = TaskKind> {
-  world: World
-  archives: Archives
-  task: Task<Kind>
-  status: TaskStatus
-}
+import { settleBilling } from './account/billing'
+import { saveRecordedMotion } from './arms/action-job'
+import { failWithoutHardware } from './arms/arms-work'
+import { saveCalibration } from './arms/calibration'
+import { saveDataset } from './arms/recording'
+import { endLostSessions } from './arms/remote-session'
+import { finishRun } from './arms/run'
+import { finishDownload, finishUpload } from './library/hub'
+import { buildModelArchive } from './library/model-archive'
+import { finishPull, finishTraining } from './library/training'
+import type { Archives } from './world/archives'
+import { type Ending, taskStatus } from './world/tasks'
+import type { TaskKind, World } from './world/world'
 
 /** What a task leaves behind when it has ended, by itself or by a stop. */
 const RESULTS: { [Kind in TaskKind]?: (ending: Ending<Kind>) => void } = {

@@ -1,12 +1,12 @@
 import { CircleStop, Play, RefreshCw, Save, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { ErrorNoticeData } from '../../renderer/src/shared/api'
-import { Button, IconButton } from '../../renderer/src/shared/Button'
-import { ConfirmDialog } from '../../renderer/src/shared/ConfirmDialog'
-import { GuidedFlowModal } from '../../renderer/src/shared/guidedFlow'
-import { InlineEditableValue } from '../../renderer/src/shared/InlineEditableValue'
-import { InlinePrefixedField } from '../../renderer/src/shared/InlinePrefixedField'
 import { LANGUAGE_CONFIG, SUPPORTED_LANGUAGES, setLanguage, useT } from '../../renderer/src/shared/i18n'
+import { Button, IconButton } from '../../renderer/src/shared/kit/Button'
+import { ConfirmDialog } from '../../renderer/src/shared/kit/ConfirmDialog'
+import { GuidedFlowModal } from '../../renderer/src/shared/kit/guidedFlow'
+import { InlineEditableValue } from '../../renderer/src/shared/kit/InlineEditableValue'
+import { InlinePrefixedField } from '../../renderer/src/shared/kit/InlinePrefixedField'
 import {
   EmptyState,
   ErrorNotice,
@@ -16,12 +16,12 @@ import {
   ProductField,
   ProductPreferenceRow,
   StatusBadge,
-} from '../../renderer/src/shared/layout'
-import { Modal } from '../../renderer/src/shared/Modal'
-import { OperationStartupStatus } from '../../renderer/src/shared/OperationStartupStatus'
-import { PanelCard } from '../../renderer/src/shared/PanelCard'
-import { ToastPortal } from '../../renderer/src/shared/ToastPortal'
-import { pushNoticeToast, pushToast } from '../../renderer/src/shared/toast'
+} from '../../renderer/src/shared/kit/layout'
+import { Modal } from '../../renderer/src/shared/kit/Modal'
+import { OperationStartupStatus } from '../../renderer/src/shared/kit/OperationStartupStatus'
+import { PanelCard } from '../../renderer/src/shared/kit/PanelCard'
+import { ToastPortal } from '../../renderer/src/shared/kit/ToastPortal'
+import { pushNoticeToast, pushToast } from '../../renderer/src/shared/kit/toast'
 import { WindowsLongPathRemedyModal } from '../../renderer/src/shared/WindowsLongPathRemedyModal'
 
 const DIALOGS = ['plain', 'delete', 'busy', 'guide', 'long', 'remedy'] as const

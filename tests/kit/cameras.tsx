@@ -6,10 +6,10 @@ import '../../renderer/src/styles/base.css'
 import '../../renderer/src/styles/components.css'
 import './kit.css'
 import { api } from '../../renderer/src/shared/api'
-import { Button } from '../../renderer/src/shared/Button'
-import { CameraPreviewGrid, type CameraPreviewItem } from '../../renderer/src/shared/CameraPreview'
-import { useIdleCameraPreviewRelease } from '../../renderer/src/shared/hooks/useIdleCameraPreviewRelease'
+import { CameraPreviewGrid, type CameraPreviewItem } from '../../renderer/src/shared/camera/CameraPreview'
+import { useIdleCameraPreviewRelease } from '../../renderer/src/shared/camera/useIdleCameraPreviewRelease'
 import { setLanguage, useT } from '../../renderer/src/shared/i18n'
+import { Button } from '../../renderer/src/shared/kit/Button'
 
 const query = new URLSearchParams(location.search)
 

@@ -1,8 +1,8 @@
 import { LogOut } from 'lucide-react'
-import { ConfirmDialog } from '../shared/ConfirmDialog'
 import { useT } from '../shared/i18n'
-import { useCloudAccount } from './CloudAccountContext'
+import { ConfirmDialog } from '../shared/kit/ConfirmDialog'
 import { CloudAuthModal } from './CloudAuthModal'
+import { useCloudAccount } from './contexts/CloudAccountContext'
 import { WelcomeBenefitReminder } from './WelcomeBenefit'
 
 /** The dialogs about the cloud account that can open over any screen. */

@@ -1,6 +1,6 @@
 import { Globe, LogOut, Mail, User } from 'lucide-react'
+import { SUPPORT_MAIL_LINK, websiteUrl } from '../shared/desktop/makerAddresses'
 import { getLanguage, useT } from '../shared/i18n'
-import { SUPPORT_MAIL_LINK, websiteUrl } from '../shared/makerAddresses'
 import { Dropdown } from './Dropdown'
 
 interface AccountMenuProps {

@@ -3,10 +3,10 @@ import {
   cancelPendingActiveTaskNavigation,
   stopActiveTaskAndLeave,
   useActiveTaskNavigation,
-} from '../shared/activeTaskNavigation'
-import { ConfirmDialog } from '../shared/ConfirmDialog'
+} from '../shared/arms/activeTaskNavigation'
 import { useT } from '../shared/i18n'
-import { isComposingKeyboardEvent } from '../shared/keyboard'
+import { ConfirmDialog } from '../shared/kit/ConfirmDialog'
+import { isComposingKeyboardEvent } from '../shared/kit/keyboard'
 
 /** Asks before a running task is left: it is stopped first, or the operator stays. */
 export function ActiveTaskNavigationModal() {

@@ -1,11 +1,11 @@
 import { Download, RefreshCw, ServerOff } from 'lucide-react'
 import { useState } from 'react'
 import { describeTaskErrorNotice, isRecord } from '../shared/api'
-import { Button } from '../shared/Button'
-import { type BackendStartupStatus, startupLogOpener } from '../shared/desktop'
+import { type BackendStartupStatus, startupLogOpener } from '../shared/desktop/desktop'
 import { useT } from '../shared/i18n'
-import { ErrorNotice } from '../shared/layout'
-import { pushToast } from '../shared/toast'
+import { Button } from '../shared/kit/Button'
+import { ErrorNotice } from '../shared/kit/layout'
+import { pushToast } from '../shared/kit/toast'
 
 /** Tells that the backend is down, and offers the ways out of it. */
 export function BackendStartupBanner({ status }: { status: BackendStartupStatus }) {

@@ -1,8 +1,8 @@
 import { useEffect, useId, useState } from 'react'
-import { Button } from '../shared/Button'
-import { type BackendStartupStatus, startupLogOpener } from '../shared/desktop'
+import { type BackendStartupStatus, startupLogOpener } from '../shared/desktop/desktop'
+import { rendererAssetUrl } from '../shared/desktop/rendererAssets'
 import { useT } from '../shared/i18n'
-import { rendererAssetUrl } from '../shared/rendererAssets'
+import { Button } from '../shared/kit/Button'
 import { type BackendStartupMaskViewModel, buildBackendStartupMaskViewModel } from './backendStartupMaskViewModel'
 import { MaskLayer } from './MaskLayer'
 

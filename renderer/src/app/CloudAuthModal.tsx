@@ -1,9 +1,9 @@
 import { Copy, ExternalLink, LoaderCircle, RotateCcw, ShieldCheck } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { Button } from '../shared/Button'
 import { useT } from '../shared/i18n'
-import { Modal } from '../shared/Modal'
-import { pushToast } from '../shared/toast'
+import { Button } from '../shared/kit/Button'
+import { Modal } from '../shared/kit/Modal'
+import { pushToast } from '../shared/kit/toast'
 import { useDeviceAuthorization } from './useDeviceAuthorization'
 import { useNextStepFocus } from './useNextStepFocus'
 

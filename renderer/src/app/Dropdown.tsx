@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
-import { Button } from '../shared/Button'
-import { classNames } from '../shared/classNames'
+import { Button } from '../shared/kit/Button'
+import { classNames } from '../shared/kit/classNames'
 
 interface DropdownProps {
   className?: string

@@ -1,8 +1,8 @@
 import { CircleQuestionMark } from 'lucide-react'
 import { useState } from 'react'
+import { helpMenuUrls } from '../shared/desktop/makerAddresses'
+import { rendererAssetUrl } from '../shared/desktop/rendererAssets'
 import { getLanguage, useT } from '../shared/i18n'
-import { helpMenuUrls } from '../shared/makerAddresses'
-import { rendererAssetUrl } from '../shared/rendererAssets'
 import { Dropdown } from './Dropdown'
 
 export function HelpMenu() {

@@ -1,6 +1,6 @@
-import { Button } from '../shared/Button'
 import { type Language, languageConfig, SUPPORTED_LANGUAGES, translateForLanguage } from '../shared/i18n'
-import { Modal } from '../shared/Modal'
+import { Button } from '../shared/kit/Button'
+import { Modal } from '../shared/kit/Modal'
 import { useNextStepFocus } from './useNextStepFocus'
 
 interface LanguageInitDialogProps {

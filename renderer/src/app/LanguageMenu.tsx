@@ -1,9 +1,9 @@
 import { Check, Languages } from 'lucide-react'
 import { useState } from 'react'
-import { trackAnalyticsEvent } from '../shared/analytics'
 import { api, describeApiError } from '../shared/api'
+import { trackAnalyticsEvent } from '../shared/desktop/analytics'
 import { getLanguage, type Language, languageConfig, SUPPORTED_LANGUAGES, setLanguage, useT } from '../shared/i18n'
-import { pushToast } from '../shared/toast'
+import { pushToast } from '../shared/kit/toast'
 import { Dropdown } from './Dropdown'
 
 interface LanguageMenuProps {

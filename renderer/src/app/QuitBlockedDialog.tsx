@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import { isRecord } from '../shared/api'
-import { Button } from '../shared/Button'
 import { t, useT } from '../shared/i18n'
-import { Modal } from '../shared/Modal'
-import { pushToast } from '../shared/toast'
+import { Button } from '../shared/kit/Button'
+import { Modal } from '../shared/kit/Modal'
+import { pushToast } from '../shared/kit/toast'
 
 /** Says why the application did not quit: in a dialog when it must not at all, else in a toast. */
 export function QuitBlockedDialog() {

@@ -8,7 +8,7 @@ import { render } from 'vitest-browser-react'
 import { connectBackend, refusal } from '../pages/backend.fixture'
 import { api } from '../shared/api'
 import { setLanguage } from '../shared/i18n'
-import { Modal } from '../shared/Modal'
+import { Modal } from '../shared/kit/Modal'
 import { ResourceIndexRecoveryMask } from './ResourceIndexRecoveryMask'
 
 const REBUILD = 'POST /api/storage/resource-index/rebuild'

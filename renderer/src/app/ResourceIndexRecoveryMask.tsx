@@ -1,9 +1,9 @@
 import { DatabaseBackup } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { api, describeApiError, subscribeResourceIndexRebuildRequired } from '../shared/api'
-import { Button } from '../shared/Button'
 import { useT } from '../shared/i18n'
-import { Modal } from '../shared/Modal'
+import { Button } from '../shared/kit/Button'
+import { Modal } from '../shared/kit/Modal'
 import { useNextStepFocus } from './useNextStepFocus'
 
 interface ResourceIndexRecoveryMaskProps {

@@ -1,8 +1,8 @@
 import { Gift } from 'lucide-react'
-import { Button } from '../shared/Button'
+import { rendererAssetUrl } from '../shared/desktop/rendererAssets'
 import { useT } from '../shared/i18n'
-import { Modal } from '../shared/Modal'
-import { rendererAssetUrl } from '../shared/rendererAssets'
+import { Button } from '../shared/kit/Button'
+import { Modal } from '../shared/kit/Modal'
 import {
   isWelcomeBenefitClaimable,
   isWelcomeBenefitEntryVisible,

@@ -1,8 +1,9 @@
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import { api } from '../shared/api'
 import { useT } from '../shared/i18n'
-import { asRecord, type ProjectPurpose, projectPurpose } from '../shared/project'
+import { type ProjectPurpose, projectPurpose } from '../shared/project'
 import { ACTIVE_PROJECT_CHANGED_EVENT } from '../shared/projectEvents'
+import { asRecord } from '../shared/records/record'
 import { navigate, type RouteId, visibleWorkflowTabs } from './routes'
 
 /** The steps of the active project; its purpose decides which. */

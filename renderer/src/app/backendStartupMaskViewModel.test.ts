@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
-import { normalizeBackendStartupStatus } from '../shared/desktop'
+import { normalizeBackendStartupStatus } from '../shared/desktop/desktop'
 import { setLanguage, t } from '../shared/i18n'
 import { buildBackendStartupMaskViewModel, formatElapsed } from './backendStartupMaskViewModel'
 

@@ -1,4 +1,4 @@
-import type { BackendStartupStatus } from '../shared/desktop'
+import type { BackendStartupStatus } from '../shared/desktop/desktop'
 import type { Translator } from '../shared/i18n'
 
 export interface BackendStartupMaskViewModel {

@@ -10,8 +10,8 @@ import { RunPage } from '../pages/run/RunPage'
 import { SessionRecordsPage } from '../pages/session-records/SessionRecordsPage'
 import { SettingsPage } from '../pages/settings/SettingsPage'
 import { WorkspacePage } from '../pages/workspace/WorkspacePage'
-import { interceptExternalHashChange } from '../shared/activeTaskNavigation'
-import { trackAnalyticsPageView } from '../shared/analytics'
+import { interceptExternalHashChange } from '../shared/arms/activeTaskNavigation'
+import { trackAnalyticsPageView } from '../shared/desktop/analytics'
 import { navigate, type RouteId, routeFromHash, routeState } from './routes'
 
 /** Follows the address. The application shell uses it once. */

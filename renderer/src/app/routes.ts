@@ -1,4 +1,4 @@
-import { requestAppNavigation } from '../shared/activeTaskNavigation'
+import { requestAppNavigation } from '../shared/arms/activeTaskNavigation'
 import type { TranslationKey } from '../shared/i18n'
 import type { ProjectPurpose } from '../shared/project'
 

@@ -1,5 +1,5 @@
 import { isRecord, stringValue } from '../shared/api'
-import { pushToast, type ToastTone } from '../shared/toast'
+import { pushToast, type ToastTone } from '../shared/kit/toast'
 
 /** Tells what the shell noticed before the page was there. */
 export function showStartupNotices(notices: readonly unknown[] = []): void {

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { api, type CloudDeviceAuthorization, describeApiError, describeTaskError } from '../shared/api'
-import { openExternalPage } from '../shared/externalPage'
+import { openExternalPage } from '../shared/desktop/externalPage'
 import { t } from '../shared/i18n'
-import { pushToast } from '../shared/toast'
+import { pushToast } from '../shared/kit/toast'
 
 const TERMINAL_DEVICE_STATUSES = [
   'denied',

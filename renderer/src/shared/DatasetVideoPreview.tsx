@@ -1,9 +1,9 @@
 import { Pause, Play } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { isAbortError } from './api'
-import { IconButton } from './Button'
 import { type DatasetPreviewVideo, datasetPreviewAssetSrc } from './dataset'
 import { useT } from './i18n'
+import { IconButton } from './kit/Button'
 
 const AT_END_S = 0.02
 const SEEK_TOLERANCE_S = 0.04

@@ -1,11 +1,11 @@
 import { Eye, EyeOff } from 'lucide-react'
 import { useId, useState } from 'react'
 import { api, describeApiError } from './api'
-import { Button, IconButton } from './Button'
 import { useT } from './i18n'
-import { submitOnEnter } from './keyboard'
-import { ErrorNotice } from './layout'
-import { Modal } from './Modal'
+import { Button, IconButton } from './kit/Button'
+import { submitOnEnter } from './kit/keyboard'
+import { ErrorNotice } from './kit/layout'
+import { Modal } from './kit/Modal'
 
 const TOKEN_PAGE = 'https://huggingface.co/settings/tokens'
 

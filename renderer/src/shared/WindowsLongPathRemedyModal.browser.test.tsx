@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import type { Webui } from '../../../contract/webui'
 import { setLanguage } from './i18n'
-import { dismissToast, toastList } from './toast'
+import { dismissToast, toastList } from './kit/toast'
 import { WindowsLongPathRemedyModal } from './WindowsLongPathRemedyModal'
 
 beforeEach(() => setLanguage('en'))

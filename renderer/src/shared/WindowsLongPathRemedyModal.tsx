@@ -1,10 +1,10 @@
 import { KeyRound, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
-import { Button } from './Button'
 import { useT } from './i18n'
-import { ErrorNotice } from './layout'
-import { Modal } from './Modal'
-import { pushToast } from './toast'
+import { Button } from './kit/Button'
+import { ErrorNotice } from './kit/layout'
+import { Modal } from './kit/Modal'
+import { pushToast } from './kit/toast'
 
 interface WindowsLongPathRemedyModalProps {
   onClose: () => void

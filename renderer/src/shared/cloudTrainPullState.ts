@@ -1,4 +1,5 @@
-import { asRecord, firstPresent, type ProjectRecord, projectTrainJobSucceeded, str } from './project'
+import { projectTrainJobSucceeded } from './project'
+import { asRecord, firstPresent, type ProjectRecord, str } from './records/record'
 
 export type TrainingMode = 'local' | 'cloud'
 

@@ -1,5 +1,5 @@
 import { isRecord } from './api'
-import { asRecord, firstPresent, type ProjectRecord, str } from './project'
+import { asRecord, firstPresent, type ProjectRecord, str } from './records/record'
 
 /** Empty when the recording has no identity. */
 export function collectionRecordingId(recording: unknown): string {

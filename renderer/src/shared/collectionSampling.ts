@@ -1,5 +1,5 @@
 import type { SetupRecord } from './device/setup'
-import { firstPresent, type ProjectRecord, str } from './project'
+import { firstPresent, type ProjectRecord, str } from './records/record'
 
 /** The arms that share a default sampling rate. */
 export type CollectionSamplingRobotFamily = 'soarm' | 'polvo' | 'other'

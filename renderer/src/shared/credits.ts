@@ -1,5 +1,5 @@
 import type { Translator } from './i18n'
-import { asRecord, firstPresent, type ProjectRecord } from './project'
+import { asRecord, firstPresent, type ProjectRecord } from './records/record'
 import { billingCreditsToDesktop } from './regionCurrency'
 
 /** Null for what is no number; below zero for arrears. */

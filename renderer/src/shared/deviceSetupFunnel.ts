@@ -1,4 +1,5 @@
-import { type AnalyticsParams, trackAnalyticsEvent } from './analytics'
+import { type AnalyticsParams, trackAnalyticsEvent } from './desktop/analytics'
+import { cameraLayoutFromSetup, deviceSetupReadiness } from './device/deviceGuide'
 import {
   isSoftwareDeviceSetup,
   type SetupRecord,
@@ -6,8 +7,8 @@ import {
   setupRobotModel,
   setupRobotType,
 } from './device/setup'
-import { cameraLayoutFromSetup, deviceSetupReadiness } from './deviceGuide'
-import { firstPresent, type ProjectPurpose, projectPurpose, str } from './project'
+import { type ProjectPurpose, projectPurpose } from './project'
+import { firstPresent, str } from './records/record'
 
 /** Projects whose finished setup was reported since the page was loaded. */
 const reported = new Set<string>()

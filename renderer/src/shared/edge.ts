@@ -1,4 +1,4 @@
-import { asRecord, firstPresent, type ProjectRecord } from './project'
+import { asRecord, firstPresent, type ProjectRecord } from './records/record'
 
 export const DEFAULT_EDGE_BASE_URL = 'http://127.0.0.1:63301'
 const EDGE_BASE_URL = String(import.meta.env.VITE_EDGE_BASE_URL ?? '').replace(/\/+$/, '') || DEFAULT_EDGE_BASE_URL

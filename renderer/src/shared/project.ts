@@ -1,29 +1,8 @@
 import { formatRobotTypeLabel } from './device/profiles'
 import { getLanguage, type Translator } from './i18n'
-
-/** A project, dataset, model or training job as the backend sent it. */
-export type ProjectRecord = Record<string, unknown>
+import { firstPresent, num, type ProjectRecord, str } from './records/record'
 
 export type ProjectPurpose = 'ai_training' | 'action_playback' | 'remote_teleop'
-
-export function asRecord(value: unknown): ProjectRecord {
-  return typeof value === 'object' && value !== null ? (value as ProjectRecord) : {}
-}
-
-/** The first of these fields that is neither absent nor null; it decides alone, even when it is of no use. */
-export function firstPresent(record: ProjectRecord, ...keys: string[]): unknown {
-  return keys.map((key) => record[key]).find((value) => value !== undefined && value !== null)
-}
-
-export function str(value: unknown, fallback = '—'): string {
-  if (value === null || value === undefined || typeof value === 'object') return fallback
-  return String(value).trim() || fallback
-}
-
-export function num(value: unknown, fallback = 0): number {
-  const number = Number(value)
-  return Number.isFinite(number) ? number : fallback
-}
 
 /** What the project is for; an unknown purpose keeps it usable. */
 export function projectPurpose(project: ProjectRecord | null | undefined): ProjectPurpose {

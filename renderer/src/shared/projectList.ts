@@ -1,4 +1,4 @@
-import { asRecord, firstPresent, num, type ProjectRecord, str } from './project'
+import { asRecord, firstPresent, num, type ProjectRecord, str } from './records/record'
 
 /** The projects of a reply, which may wrap its list. */
 export function projectList(value: unknown): ProjectRecord[] {

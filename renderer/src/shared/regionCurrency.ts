@@ -1,7 +1,4 @@
-import { fetchRegionTimezoneBody } from './api/region'
-
-/** Selects prices, payment options and the currency of the welcome benefit, never an amount of credits. */
-export type RegionCurrency = 'CNY' | 'USD'
+import { fetchRegionTimezoneBody, type RegionCurrency } from './api/region'
 
 /** Ledger credits that make one CNY, by the contract with the billing partner. */
 export const BILLING_CREDITS_PER_CNY = 68493

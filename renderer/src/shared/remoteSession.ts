@@ -1,6 +1,6 @@
 import { isRecord, type JsonObject, type RemoteTeleopSession } from './api'
 import type { Translator } from './i18n'
-import { asRecord, str } from './project'
+import { asRecord, str } from './records/record'
 
 /** Why a session ended, in the order in which they are offered. */
 const END_REASONS = {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProjectRecord } from './project'
+import type { ProjectRecord } from './records/record'
 import {
   isActiveRun,
   mergeLiveRun,

@@ -1,5 +1,5 @@
 import { isRecord, type JsonObject } from './api'
-import { asRecord, firstPresent, type ProjectRecord } from './project'
+import { asRecord, firstPresent, type ProjectRecord } from './records/record'
 
 export type MaybeRun = ProjectRecord | null | undefined
 

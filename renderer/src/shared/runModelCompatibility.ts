@@ -1,7 +1,7 @@
 import { robotTypeKey } from './device/normalization'
 import { formatRobotTypeLabel } from './device/profiles'
 import type { Translator } from './i18n'
-import { asRecord, firstPresent, type ProjectRecord } from './project'
+import { asRecord, firstPresent, type ProjectRecord } from './records/record'
 import { runStringValue } from './run'
 
 /** Whether a policy was trained for the arm that is set up. */

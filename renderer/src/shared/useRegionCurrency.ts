@@ -1,10 +1,6 @@
 import { useEffect, useState } from 'react'
-import {
-  currentRegionCurrency,
-  detectRegionCurrency,
-  isRegionCurrencyReady,
-  type RegionCurrency,
-} from './regionCurrency'
+import type { RegionCurrency } from './api/region'
+import { currentRegionCurrency, detectRegionCurrency, isRegionCurrencyReady } from './regionCurrency'
 
 /** "USD" until the region is known; the screen is drawn again when it is. */
 export function useRegionCurrency(): RegionCurrency {

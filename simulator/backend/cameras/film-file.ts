@@ -1,4 +1,4 @@
-import type { Camera } from '../world'
+import type { Camera } from '../world/world'
 import { type FilmPicture, loadFilm } from './film'
 import { PICTURE_SIZE } from './picture-stream'
 

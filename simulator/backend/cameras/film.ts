@@ -1,4 +1,4 @@
-import type { Camera } from '../world'
+import type { Camera } from '../world/world'
 
 const START_CODE = Buffer.from([0, 0, 1])
 const PICTURE = 1

@@ -1,5 +1,5 @@
 import type { ServerResponse } from 'node:http'
-import type { Camera } from '../world'
+import type { Camera } from '../world/world'
 
 export const PICTURE_SIZE = { width: 640, height: 480 }
 export const PICTURES_A_SECOND = 30

@@ -1,5 +1,5 @@
-import { BackendError } from '../backend-error'
-import type { Camera } from '../world'
+import { BackendError } from '../world/backend-error'
+import type { Camera } from '../world/world'
 import { loadFilm } from './film'
 import { PICTURES_A_SECOND } from './picture-stream'
 

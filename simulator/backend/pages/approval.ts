@@ -1,4 +1,4 @@
-import { answerPage } from '../answers'
+import { answerPage } from '../http/answers'
 import { SERVICE_STYLE } from './service-style'
 
 /** The account service's page on which the operator lets the desktop application sign in. */

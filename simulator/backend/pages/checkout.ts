@@ -1,4 +1,4 @@
-import { answerPage } from '../answers'
+import { answerPage } from '../http/answers'
 import { SERVICE_STYLE } from './service-style'
 
 /** The payment service's page. The order changes only by what is pressed here. */

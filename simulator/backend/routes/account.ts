@@ -1,10 +1,10 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
-import { answerJson } from '../answers'
-import { BackendError, invalidRequest } from '../backend-error'
-import { ledgerPrice } from '../cloud-gpus'
-import type { Call, Route } from '../operation'
-import { oneOf, optionalText } from '../request-body'
-import type { World } from '../world'
+import { ledgerPrice } from '../account/cloud-gpus'
+import { answerJson } from '../http/answers'
+import type { Call, Route } from '../http/operation'
+import { oneOf, optionalText } from '../http/request-body'
+import { BackendError, invalidRequest } from '../world/backend-error'
+import type { World } from '../world/world'
 import { signedIn } from './cloud'
 
 export const accountRoutes: Route[] = [

@@ -9,17 +9,17 @@ import {
   planRecording,
   runtimeRecord,
   stopActionTask,
-} from '../action-job'
-import { answerArchive } from '../answers'
-import { isOver, readyArms } from '../arms-work'
-import { BackendError } from '../backend-error'
-import { numberedName } from '../numbered-name'
-import type { Call, Route } from '../operation'
-import { oneOf, positiveNumber, requiredText } from '../request-body'
-import { armFamily } from '../setup'
-import { ENDLESS_MS, releaseArm, startTask } from '../tasks'
-import type { Action, Setup, World } from '../world'
-import { zip } from '../zip'
+} from '../arms/action-job'
+import { isOver, readyArms } from '../arms/arms-work'
+import { armFamily } from '../arms/setup'
+import { answerArchive } from '../http/answers'
+import type { Call, Route } from '../http/operation'
+import { oneOf, positiveNumber, requiredText } from '../http/request-body'
+import { zip } from '../library/zip'
+import { BackendError } from '../world/backend-error'
+import { numberedName } from '../world/numbered-name'
+import { ENDLESS_MS, releaseArm, startTask } from '../world/tasks'
+import type { Action, Setup, World } from '../world/world'
 import { readDescription } from './archive-description'
 import { fromIndex } from './resource-index'
 

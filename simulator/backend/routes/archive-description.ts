@@ -1,5 +1,5 @@
-import { BackendError } from '../backend-error'
-import { readZipEntry } from '../zip'
+import { readZipEntry } from '../library/zip'
+import { BackendError } from '../world/backend-error'
 
 /** Reads what an uploaded archive says about itself, and refuses every archive that is not of this kind. */
 export function readDescription(archive: string, entry: string, kind: string): Record<string, unknown> {

@@ -1,8 +1,8 @@
-import { BackendError } from '../backend-error'
-import { answeringServos } from '../bench'
-import type { Call, Route } from '../operation'
-import { activeSetup, setupRecord } from '../setup'
-import type { Setup, World } from '../world'
+import { answeringServos } from '../arms/bench'
+import { activeSetup, setupRecord } from '../arms/setup'
+import type { Call, Route } from '../http/operation'
+import { BackendError } from '../world/backend-error'
+import type { Setup, World } from '../world/world'
 
 export const armConnectionRoutes: Route[] = [
   ['GET', '/api/setup/arm-connection', (call) => connectionRecord(call.world, setupInQuestion(call))],

@@ -1,25 +1,25 @@
-import { answerText } from '../answers'
-import { BackendError, invalidRequest } from '../backend-error'
 import {
   checkoutRecord,
   findOrder,
   grantCredits,
   grantRecord,
   isUnpaid,
-  type Order,
   orderRecord,
   placeOrder,
   redemptionRecord,
   SIMULATED_CODES,
   unpaidOrder,
-} from '../billing'
-import { findProduct, PRODUCTS, type Product, productRecord, textIn } from '../billing-catalog'
-import { CLOUD_GPUS, ledgerPrice } from '../cloud-gpus'
-import type { Call, Route } from '../operation'
+} from '../account/billing'
+import { findProduct, PRODUCTS, type Product, productRecord, textIn } from '../account/billing-catalog'
+import { CLOUD_GPUS, ledgerPrice } from '../account/cloud-gpus'
+import { answerText } from '../http/answers'
+import type { Call, Route } from '../http/operation'
+import { oneOf, optionalText, positiveNumber, requiredText } from '../http/request-body'
+import { trainingsOf } from '../library/training'
 import { checkoutPage } from '../pages/checkout'
-import { oneOf, optionalText, positiveNumber, requiredText } from '../request-body'
-import { hasEnded, tasksOf } from '../tasks'
-import { trainingsOf } from '../training'
+import { BackendError, invalidRequest } from '../world/backend-error'
+import { hasEnded, tasksOf } from '../world/tasks'
+import type { Order } from '../world/world'
 import { signedIn } from './cloud'
 
 export const billingRoutes: Route[] = [

@@ -1,11 +1,12 @@
-import { armPorts, armsToWorkWith, endWork, isK330, isOver, workStatus } from '../arms-work'
-import { BackendError } from '../backend-error'
-import { refuseWhileArmsAreBusy } from '../bench'
-import { type CalibrationData, calibrationRecord, confirmStage, planCalibration } from '../calibration'
-import type { Call, Route } from '../operation'
-import { oneOf } from '../request-body'
-import { activeSetup } from '../setup'
-import { startTask, tasksOf } from '../tasks'
+import { armPorts, armsToWorkWith, endWork, isK330, isOver, workStatus } from '../arms/arms-work'
+import { refuseWhileArmsAreBusy } from '../arms/bench'
+import { calibrationRecord, confirmStage, planCalibration } from '../arms/calibration'
+import { activeSetup } from '../arms/setup'
+import type { Call, Route } from '../http/operation'
+import { oneOf } from '../http/request-body'
+import { BackendError } from '../world/backend-error'
+import { startTask, tasksOf } from '../world/tasks'
+import type { CalibrationData } from '../world/world'
 
 export const calibrationRoutes: Route[] = [
   ['POST', '/api/calibration/start', startCalibration],

@@ -1,13 +1,13 @@
 import type { ServerResponse } from 'node:http'
-import { BackendError, invalidRequest } from '../backend-error'
-import { BENCH_PLATFORM } from '../bench'
+import { BENCH_PLATFORM } from '../arms/bench'
+import { boundCameras } from '../arms/setup'
 import { PICTURE_SIZE, PICTURES_A_SECOND, picturesOf, streamPictures } from '../cameras/picture-stream'
 import { answerCall } from '../cameras/video-call'
-import type { Call, Route } from '../operation'
-import { requiredText } from '../request-body'
-import { boundCameras } from '../setup'
-import { armsTask } from '../tasks'
-import type { Camera, World } from '../world'
+import type { Call, Route } from '../http/operation'
+import { requiredText } from '../http/request-body'
+import { BackendError, invalidRequest } from '../world/backend-error'
+import { armsTask } from '../world/tasks'
+import type { Camera, World } from '../world/world'
 
 export const cameraRoutes: Route[] = [
   ['GET', '/api/setup/cameras', getCameras],

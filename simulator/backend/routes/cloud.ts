@@ -1,9 +1,9 @@
 import { randomInt, randomUUID } from 'node:crypto'
-import { BackendError } from '../backend-error'
-import { ERROR_CODES } from '../error-codes'
-import type { Call, Operation, Route } from '../operation'
+import type { Call, Operation, Route } from '../http/operation'
 import { approvalPage } from '../pages/approval'
-import type { DeviceFlow, World } from '../world'
+import { BackendError } from '../world/backend-error'
+import { ERROR_CODES } from '../world/error-codes'
+import type { DeviceFlow, World } from '../world/world'
 
 export const cloudRoutes: Route[] = [
   ['GET', '/api/cloud/auth/me', getSession],

@@ -1,6 +1,6 @@
-import { invalidRequest } from '../backend-error'
-import { CLOUD_GPUS, CLOUD_POLICIES, findGpu, isCloudPolicy, ledgerPrice, trainingPrice } from '../cloud-gpus'
-import type { Call, Route } from '../operation'
+import { CLOUD_GPUS, CLOUD_POLICIES, findGpu, isCloudPolicy, ledgerPrice, trainingPrice } from '../account/cloud-gpus'
+import type { Call, Route } from '../http/operation'
+import { invalidRequest } from '../world/backend-error'
 import { signedIn } from './cloud'
 
 export const computeRoutes: Route[] = [

@@ -1,8 +1,8 @@
-import { BackendError } from '../backend-error'
-import { repairDiagnosis } from '../datasets'
-import type { Call, Route } from '../operation'
-import { startTask, type Task, taskProgress, taskStatus, tasksOf } from '../tasks'
-import type { World } from '../world'
+import type { Call, Route } from '../http/operation'
+import { repairDiagnosis } from '../library/datasets'
+import { BackendError } from '../world/backend-error'
+import { startTask, taskProgress, taskStatus, tasksOf } from '../world/tasks'
+import type { Task, World } from '../world/world'
 import { datasetOf } from './datasets'
 
 export const datasetIntegrityRoutes: Route[] = [

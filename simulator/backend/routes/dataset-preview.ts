@@ -1,11 +1,11 @@
-import { answerMedia } from '../answers'
+import { JOINTS } from '../arms/motion'
 import { filmFile } from '../cameras/film-file'
 import { picturesOf } from '../cameras/picture-stream'
-import { findEpisode } from '../datasets'
-import { JOINTS } from '../motion'
-import type { Call, Route } from '../operation'
-import { oneOf } from '../request-body'
-import type { Dataset, Episode } from '../world'
+import { answerMedia } from '../http/answers'
+import type { Call, Route } from '../http/operation'
+import { oneOf } from '../http/request-body'
+import { findEpisode } from '../library/datasets'
+import type { Dataset, Episode } from '../world/world'
 import { datasetOf } from './datasets'
 
 export const datasetPreviewRoutes: Route[] = [

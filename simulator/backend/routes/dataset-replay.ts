@@ -1,8 +1,9 @@
-import { isOver, readyArms, workStatus } from '../arms-work'
-import { BackendError } from '../backend-error'
-import { findEpisode } from '../datasets'
-import type { Call, Route } from '../operation'
-import { phaseIndex, releaseArm, startTask, stopTask, type Task, tasksOf } from '../tasks'
+import { isOver, readyArms, workStatus } from '../arms/arms-work'
+import type { Call, Route } from '../http/operation'
+import { findEpisode } from '../library/datasets'
+import { BackendError } from '../world/backend-error'
+import { phaseIndex, releaseArm, startTask, stopTask, tasksOf } from '../world/tasks'
+import type { Task } from '../world/world'
 import { datasetOf } from './datasets'
 
 export const datasetReplayRoutes: Route[] = [

@@ -1,4 +1,5 @@
-import { BackendError, invalidRequest } from '../backend-error'
+import type { Call, Route } from '../http/operation'
+import { optionalText, requiredText } from '../http/request-body'
 import {
   addDataset,
   datasetDetail,
@@ -9,12 +10,11 @@ import {
   remainingEpisodes,
   repairDiagnosis,
   repairedEpisodes,
-} from '../datasets'
-import { hubUploadOf } from '../hub'
-import type { Call, Route } from '../operation'
-import { optionalText, requiredText } from '../request-body'
-import { isInUse } from '../tasks'
-import type { Dataset, Episode, World } from '../world'
+} from '../library/datasets'
+import { hubUploadOf } from '../library/hub'
+import { BackendError, invalidRequest } from '../world/backend-error'
+import { isInUse } from '../world/tasks'
+import type { Dataset, Episode, World } from '../world/world'
 import { fromIndex } from './resource-index'
 
 export const datasetRoutes: Route[] = [

@@ -1,7 +1,7 @@
-import { BackendError } from '../backend-error'
-import type { Call, Route } from '../operation'
-import { startTask, taskProgress, taskStatus, tasksOf } from '../tasks'
-import type { World } from '../world'
+import type { Call, Route } from '../http/operation'
+import { BackendError } from '../world/backend-error'
+import { startTask, taskProgress, taskStatus, tasksOf } from '../world/tasks'
+import type { World } from '../world/world'
 
 export const desktopUpdateRoutes: Route[] = [
   ['GET', '/api/desktop/update/status', ({ world, now }) => updateStatus(world, now)],

@@ -1,4 +1,3 @@
-import { BackendError, invalidRequest } from '../backend-error'
 import {
   answeringServos,
   armName,
@@ -7,11 +6,12 @@ import {
   isCanChannel,
   refuseWhileArmsAreBusy,
   servosOf,
-} from '../bench'
-import type { Call, Route } from '../operation'
-import { oneOf, requiredText } from '../request-body'
-import { activeSetup } from '../setup'
-import type { World } from '../world'
+} from '../arms/bench'
+import { activeSetup } from '../arms/setup'
+import type { Call, Route } from '../http/operation'
+import { oneOf, requiredText } from '../http/request-body'
+import { BackendError, invalidRequest } from '../world/backend-error'
+import type { World } from '../world/world'
 
 export const devicePortRoutes: Route[] = [
   ['GET', '/api/setup/serial-ports', getSerialPorts],

@@ -1,11 +1,11 @@
-import { answerText } from '../answers'
-import { BackendError, invalidRequest } from '../backend-error'
-import { BENCH_PLATFORM, connectedPorts, isCanChannel, refuseWhileArmsAreBusy } from '../bench'
-import type { Call, Route } from '../operation'
-import { oneOf, positiveNumber, requiredText } from '../request-body'
-import { activeSetup, setupProgress, setupRecord } from '../setup'
-import { taskStatus } from '../tasks'
-import type { RsMotion, Setup, World } from '../world'
+import { BENCH_PLATFORM, connectedPorts, isCanChannel, refuseWhileArmsAreBusy } from '../arms/bench'
+import { activeSetup, setupProgress, setupRecord } from '../arms/setup'
+import { answerText } from '../http/answers'
+import type { Call, Route } from '../http/operation'
+import { oneOf, positiveNumber, requiredText } from '../http/request-body'
+import { BackendError, invalidRequest } from '../world/backend-error'
+import { taskStatus } from '../world/tasks'
+import type { RsMotion, Setup, World } from '../world/world'
 
 export const deviceSetupRoutes: Route[] = [
   ['GET', '/api/setup', getSetup],

@@ -1,5 +1,5 @@
-import type { Call, Route } from '../operation'
-import { startTask, taskProgress, taskStatus, tasksOf } from '../tasks'
+import type { Call, Route } from '../http/operation'
+import { startTask, taskProgress, taskStatus, tasksOf } from '../world/tasks'
 
 export const gr00tRoutes: Route[] = [
   ['POST', '/api/gr00t/hf-check', checkReadiness],

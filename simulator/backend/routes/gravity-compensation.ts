@@ -1,11 +1,11 @@
-import { answerText } from '../answers'
-import { armsToWorkWith, endWork, isOver, workStatus } from '../arms-work'
-import { BackendError } from '../backend-error'
-import { answeringServos, servosOf } from '../bench'
-import type { Call, Route } from '../operation'
-import { activeSetup } from '../setup'
-import { ENDLESS_MS, phaseIndex, startTask, tasksOf } from '../tasks'
-import type { Setup } from '../world'
+import { armsToWorkWith, endWork, isOver, workStatus } from '../arms/arms-work'
+import { answeringServos, servosOf } from '../arms/bench'
+import { activeSetup } from '../arms/setup'
+import { answerText } from '../http/answers'
+import type { Call, Route } from '../http/operation'
+import { BackendError } from '../world/backend-error'
+import { ENDLESS_MS, phaseIndex, startTask, tasksOf } from '../world/tasks'
+import type { Setup } from '../world/world'
 
 export const gravityCompensationRoutes: Route[] = [
   ['GET', '/api/setup/gravity-compensation/probe', probeFollower],

@@ -1,10 +1,10 @@
-import { BackendError } from '../backend-error'
-import { datasetNameTaken } from '../datasets'
-import { downloadRecord, repositoryAddress, uploadRecord } from '../hub'
-import type { Call, Route } from '../operation'
-import { oneOf, optionalText, requiredText } from '../request-body'
-import { hasEnded, startTask, stopTask, tasksOf } from '../tasks'
-import type { World } from '../world'
+import type { Call, Route } from '../http/operation'
+import { oneOf, optionalText, requiredText } from '../http/request-body'
+import { datasetNameTaken } from '../library/datasets'
+import { downloadRecord, repositoryAddress, uploadRecord } from '../library/hub'
+import { BackendError } from '../world/backend-error'
+import { hasEnded, startTask, stopTask, tasksOf } from '../world/tasks'
+import type { World } from '../world/world'
 import { datasetOf } from './datasets'
 
 export const hubRoutes: Route[] = [

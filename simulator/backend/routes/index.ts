@@ -1,5 +1,5 @@
-import { BackendError } from '../backend-error'
-import type { Method, Route } from '../operation'
+import type { Method, Route } from '../http/operation'
+import { BackendError } from '../world/backend-error'
 import { accountRoutes } from './account'
 import { actionRoutes } from './actions'
 import { armConnectionRoutes } from './arm-connection'

@@ -1,8 +1,8 @@
-import { BackendError } from '../backend-error'
-import { shareRecord } from '../model-share'
-import type { Call, Route } from '../operation'
-import { oneOf, requiredText } from '../request-body'
-import { hasEnded, startTask, stopTask, taskStatus, tasksOf } from '../tasks'
+import type { Call, Route } from '../http/operation'
+import { oneOf, requiredText } from '../http/request-body'
+import { shareRecord } from '../library/model-share'
+import { BackendError } from '../world/backend-error'
+import { hasEnded, startTask, stopTask, taskStatus, tasksOf } from '../world/tasks'
 import { requireSession } from './hub'
 import { findModel } from './models'
 

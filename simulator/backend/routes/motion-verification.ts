@@ -1,10 +1,10 @@
-import { armPorts, armsToWorkWith, isOver, workStatus } from '../arms-work'
-import { BackendError } from '../backend-error'
-import type { Call, Route } from '../operation'
-import { positiveNumber } from '../request-body'
-import { activeSetup, setupProgress } from '../setup'
-import { ENDLESS_MS, phaseIndex, releaseArm, startTask, stopTask, tasksOf } from '../tasks'
-import type { Setup, World } from '../world'
+import { armPorts, armsToWorkWith, isOver, workStatus } from '../arms/arms-work'
+import { activeSetup, setupProgress } from '../arms/setup'
+import type { Call, Route } from '../http/operation'
+import { positiveNumber } from '../http/request-body'
+import { BackendError } from '../world/backend-error'
+import { ENDLESS_MS, phaseIndex, releaseArm, startTask, stopTask, tasksOf } from '../world/tasks'
+import type { Setup, World } from '../world/world'
 
 export const motionVerificationRoutes: Route[] = [
   ['POST', '/api/setup/verify-motion/start', startVerification],

@@ -1,6 +1,6 @@
-import { invalidRequest } from '../backend-error'
-import type { Call, Route } from '../operation'
-import type { Preferences } from '../world'
+import type { Call, Route } from '../http/operation'
+import { invalidRequest } from '../world/backend-error'
+import type { Preferences } from '../world/world'
 
 export const preferenceRoutes: Route[] = [
   ['GET', '/api/preferences', getPreferences],

@@ -1,10 +1,10 @@
-import { readyArms } from '../arms-work'
-import { BackendError, invalidRequest } from '../backend-error'
-import { datasetNameTaken } from '../datasets'
-import type { Call, Route } from '../operation'
-import { advance, planRecording, recordingRecord, rerecord } from '../recording'
-import { positiveNumber, requiredText } from '../request-body'
-import { releaseArm, startTask, stopTask, taskStatus, tasksOf } from '../tasks'
+import { readyArms } from '../arms/arms-work'
+import { advance, planRecording, recordingRecord, rerecord } from '../arms/recording'
+import type { Call, Route } from '../http/operation'
+import { positiveNumber, requiredText } from '../http/request-body'
+import { datasetNameTaken } from '../library/datasets'
+import { BackendError, invalidRequest } from '../world/backend-error'
+import { releaseArm, startTask, stopTask, taskStatus, tasksOf } from '../world/tasks'
 import { fromIndex } from './resource-index'
 
 export const recordingRoutes: Route[] = [

@@ -1,4 +1,3 @@
-import type { Route } from '../operation'
 import {
   armControlStatus,
   currentControl,
@@ -6,8 +5,9 @@ import {
   sessionRecord,
   stopStreams,
   streamSessions,
-} from '../remote-session'
-import { tasksOf } from '../tasks'
+} from '../arms/remote-session'
+import type { Route } from '../http/operation'
+import { tasksOf } from '../world/tasks'
 
 export const remoteTeleopRoutes: Route[] = [
   // How the simulated edge agent tells of the operator it has let in.

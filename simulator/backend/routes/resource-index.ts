@@ -1,6 +1,6 @@
-import { answerText } from '../answers'
-import { BackendError } from '../backend-error'
-import type { Call, Operation, Route } from '../operation'
+import { answerText } from '../http/answers'
+import type { Call, Operation, Route } from '../http/operation'
+import { BackendError } from '../world/backend-error'
 
 export const resourceIndexRoutes: Route[] = [
   ['POST', '/api/storage/resource-index/rebuild', rebuildIndex],

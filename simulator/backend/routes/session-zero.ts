@@ -1,9 +1,9 @@
-import { armsToWorkWith, endWork, isK330, isOver, workStatus } from '../arms-work'
-import { BackendError } from '../backend-error'
-import type { Call, Route } from '../operation'
-import { oneOf } from '../request-body'
-import { setupProgress } from '../setup'
-import { ENDLESS_MS, phaseIndex, startTask, tasksOf } from '../tasks'
+import { armsToWorkWith, endWork, isK330, isOver, workStatus } from '../arms/arms-work'
+import { setupProgress } from '../arms/setup'
+import type { Call, Route } from '../http/operation'
+import { oneOf } from '../http/request-body'
+import { BackendError } from '../world/backend-error'
+import { ENDLESS_MS, phaseIndex, startTask, tasksOf } from '../world/tasks'
 
 export const sessionZeroRoutes: Route[] = [
   ['POST', '/api/setup/session-zero/start', startSessionZero],

@@ -1,6 +1,5 @@
-import { BackendError, invalidRequest } from '../backend-error'
-import type { Call, Route } from '../operation'
-import { oneOf, requiredText } from '../request-body'
+import type { Call, Route } from '../http/operation'
+import { oneOf, requiredText } from '../http/request-body'
 import {
   commandTransaction,
   currentTransaction,
@@ -9,8 +8,9 @@ import {
   planCleanup,
   saveExport,
   storageOverview,
-} from '../storage'
-import { zip } from '../zip'
+} from '../library/storage'
+import { zip } from '../library/zip'
+import { BackendError, invalidRequest } from '../world/backend-error'
 
 export const storageRoutes: Route[] = [
   ['GET', '/api/storage/overview', getOverview],

@@ -1,5 +1,5 @@
-import type { Call, Route } from '../operation'
-import { hasEnded } from '../tasks'
+import type { Call, Route } from '../http/operation'
+import { hasEnded } from '../world/tasks'
 import { hasSession } from './cloud'
 
 export const systemRoutes: Route[] = [

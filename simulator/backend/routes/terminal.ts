@@ -1,8 +1,8 @@
-import { BackendError } from '../backend-error'
-import { armName, connectedPorts } from '../bench'
-import type { Call, Route } from '../operation'
-import { oneOf, requiredText } from '../request-body'
-import type { World } from '../world'
+import { armName, connectedPorts } from '../arms/bench'
+import type { Call, Route } from '../http/operation'
+import { oneOf, requiredText } from '../http/request-body'
+import { BackendError } from '../world/backend-error'
+import type { World } from '../world/world'
 
 export const terminalRoutes: Route[] = [
   ['GET', '/api/fenn/ports', ({ world }) => ({ ports: terminalPorts(world) })],

@@ -1,19 +1,11 @@
-import { BackendError, invalidRequest } from '../backend-error'
-import { isCloudPolicy, trainingPrice } from '../cloud-gpus'
-import { findDataset, repairDiagnosis } from '../datasets'
-import type { Call, Operation, Route } from '../operation'
-import { positiveNumber, requiredText } from '../request-body'
-import { hasEnded, startTask, stopTask, taskStatus, tasksOf } from '../tasks'
-import {
-  pullOf,
-  startPull,
-  type TrainingData,
-  trainingLog,
-  trainingPhases,
-  trainingRecord,
-  trainingsOf,
-} from '../training'
-import type { World } from '../world'
+import { isCloudPolicy, trainingPrice } from '../account/cloud-gpus'
+import type { Call, Operation, Route } from '../http/operation'
+import { positiveNumber, requiredText } from '../http/request-body'
+import { findDataset, repairDiagnosis } from '../library/datasets'
+import { pullOf, startPull, trainingLog, trainingPhases, trainingRecord, trainingsOf } from '../library/training'
+import { BackendError, invalidRequest } from '../world/backend-error'
+import { hasEnded, startTask, stopTask, taskStatus, tasksOf } from '../world/tasks'
+import type { TrainingData, World } from '../world/world'
 import { signedIn } from './cloud'
 
 const LOCAL_POLICIES = ['act', 'gr00t_n1_7']

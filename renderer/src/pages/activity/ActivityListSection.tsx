@@ -1,10 +1,10 @@
 import { ChartSpline, Circle, Download, LoaderCircle, Play, Square, Trash2, Upload } from 'lucide-react'
 import { type ReactNode, useRef } from 'react'
-import { Button, IconButton } from '../../shared/Button'
-import { InlineEditableValue, type InlineEditSaveResult } from '../../shared/InlineEditableValue'
 import { useT } from '../../shared/i18n'
-import { ErrorNotice } from '../../shared/layout'
-import { PanelCard } from '../../shared/PanelCard'
+import { Button, IconButton } from '../../shared/kit/Button'
+import { InlineEditableValue, type InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
+import { ErrorNotice } from '../../shared/kit/layout'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import type { ActivityListRowViewModel } from './activityListViewModel'
 
 interface ActivityListSectionProps extends ActivityListRowActions {

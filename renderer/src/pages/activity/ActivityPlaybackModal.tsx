@@ -1,7 +1,7 @@
 import { Play } from 'lucide-react'
-import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
-import { Modal } from '../../shared/Modal'
+import { Button } from '../../shared/kit/Button'
+import { Modal } from '../../shared/kit/Modal'
 import type { ActionPlaybackWorkflow } from './useActionPlaybackWorkflow'
 
 const MODES = ['once', 'continuous', 'timed'] as const

@@ -1,7 +1,7 @@
 import { Circle } from 'lucide-react'
 import { useId } from 'react'
-import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
+import { Button } from '../../shared/kit/Button'
 import type { ActionRecordWorkflow } from './useActionRecordWorkflow'
 
 interface ActivityRecordDraftProps {

@@ -1,8 +1,8 @@
 import { Cable, RefreshCw } from 'lucide-react'
-import { Button } from '../../shared/Button'
+import { StopButton } from '../../shared/arms/StopButton'
 import { useT } from '../../shared/i18n'
-import { OperationStartupStatus } from '../../shared/OperationStartupStatus'
-import { StopButton } from '../../shared/StopButton'
+import { Button } from '../../shared/kit/Button'
+import { OperationStartupStatus } from '../../shared/kit/OperationStartupStatus'
 import type { ActivityRuntimeStatusViewModel } from './activityRuntimeStatusViewModel'
 
 interface ActivityRuntimeStatusProps {

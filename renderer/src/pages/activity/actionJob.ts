@@ -1,4 +1,4 @@
-import { asRecord, firstPresent, num, type ProjectRecord, str } from '../../shared/project'
+import { asRecord, firstPresent, num, type ProjectRecord, str } from '../../shared/records/record'
 
 export type ActionJobKind = 'recording' | 'playback'
 

@@ -1,6 +1,6 @@
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import { getLanguage } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 
 export interface RecordedAction {
   /** Empty when the backend gave none; nothing can be done with the action then. */

@@ -1,5 +1,5 @@
-import { isDampedHoldRuntime } from '../../shared/hardwareSafety'
-import { asRecord, firstPresent, str } from '../../shared/project'
+import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
+import { asRecord, firstPresent, str } from '../../shared/records/record'
 import { type ActionJob, readActionJob } from './actionJob'
 
 /** What the backend's one action runtime does with the follower arm. */

@@ -1,4 +1,4 @@
-import { asRecord, firstPresent, num, str } from '../../shared/project'
+import { asRecord, firstPresent, num, str } from '../../shared/records/record'
 
 /** The joints of an arm over time. */
 export interface ActionTrajectory {

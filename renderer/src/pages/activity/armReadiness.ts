@@ -1,5 +1,5 @@
-import { asRecord, firstPresent, str } from '../../shared/project'
-import { collectResourceWarnings } from '../../shared/tolerant'
+import { asRecord, firstPresent, str } from '../../shared/records/record'
+import { collectResourceWarnings } from '../../shared/records/tolerant'
 
 export type ActionReadinessKind = 'connected' | 'disconnected' | 'unknown' | 'unavailable'
 

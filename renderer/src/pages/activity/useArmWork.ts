@@ -1,15 +1,15 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { ApiError, api } from '../../shared/api'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
   completePendingActiveTaskNavigation,
-} from '../../shared/activeTaskNavigation'
-import { ApiError, api } from '../../shared/api'
-import { insistOnStop, releaseArm, untilAtRest } from '../../shared/armStop'
-import { isDampedHoldRuntime } from '../../shared/hardwareSafety'
+} from '../../shared/arms/activeTaskNavigation'
+import { insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
+import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { type AsyncAction, type AsyncActionResult, useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { useActionToastFeedback } from '../../shared/toast'
+import { useActionToastFeedback } from '../../shared/kit/toast'
 import { type ActionJobKind, actionJobIsTerminal, readActionJob } from './actionJob'
 import type { ActionRuntimeObservation } from './useActionRuntime'
 import type { useObservedActionJob } from './useObservedActionJob'

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { ApiError, api, describeApiErrorNotice, describeTaskErrorNotice } from '../../shared/api'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { t } from '../../shared/i18n'
-import { dismissToast, pushErrorToast } from '../../shared/toast'
+import { dismissToast, pushErrorToast } from '../../shared/kit/toast'
 import { type ActionJob, type ActionJobKind, actionJobIsTerminal, readActionJob } from './actionJob'
 import type { ActionRuntime } from './actionRuntime'
 

@@ -1,12 +1,12 @@
 import { useId } from 'react'
-import { Button } from '../../shared/Button'
 import { collectionDatasetFpsOptions, collectionRsSamplingLocked } from '../../shared/collectionSampling'
 import { isK330RsFollower } from '../../shared/device/profiles'
+import { RsMitKpFields, RsMotionCapOptions } from '../../shared/device/RsMotionFields'
+import { rsMotionCapSelectValue } from '../../shared/device/rsMotion'
 import { useT } from '../../shared/i18n'
-import { ProductField } from '../../shared/layout'
-import { firstPresent, type ProjectRecord, str } from '../../shared/project'
-import { RsMitKpFields, RsMotionCapOptions } from '../../shared/RsMotionFields'
-import { rsMotionCapSelectValue } from '../../shared/rsMotion'
+import { Button } from '../../shared/kit/Button'
+import { ProductField } from '../../shared/kit/layout'
+import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import {
   type CollectionRecordingEncoderSettings,
   collectionRecordingEncoderSettings,

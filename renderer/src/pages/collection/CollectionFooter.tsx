@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
+import { Button } from '../../shared/kit/Button'
 
 /** Always at the lower edge, so that the next step is always in the same place. */
 export function CollectionFooter({ onBack, children }: { onBack?: () => void; children: ReactNode }) {

@@ -1,10 +1,10 @@
 import { Columns2, Rows2 } from 'lucide-react'
 import { useState } from 'react'
-import { IconButton } from '../../shared/Button'
-import { CameraPreviewGrid, type CameraPreviewItem } from '../../shared/CameraPreview'
+import { CameraPreviewGrid, type CameraPreviewItem } from '../../shared/camera/CameraPreview'
 import { useT } from '../../shared/i18n'
-import { Notice } from '../../shared/layout'
-import { PanelCard } from '../../shared/PanelCard'
+import { IconButton } from '../../shared/kit/Button'
+import { Notice } from '../../shared/kit/layout'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import { leaveFocus } from './useRecordingKeys'
 
 interface CollectionPreviewSectionProps {

@@ -1,8 +1,8 @@
 import { type ReactNode, useId } from 'react'
-import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
-import { Notice } from '../../shared/layout'
-import { PanelCard } from '../../shared/PanelCard'
+import { Button } from '../../shared/kit/Button'
+import { Notice } from '../../shared/kit/layout'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import type { CollectionRecordingStartPolicy, RecordingDraft } from './recordingPlan'
 
 interface RecordingFormProps {

@@ -1,5 +1,5 @@
 import type { TranslationKey, Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import { firstOptionalNumber } from './collectionRecords'
 
 const PHASE_ALIASES = new Map([

@@ -1,6 +1,6 @@
 import { api } from '../../shared/api'
-import { asRecord, type ProjectRecord } from '../../shared/project'
-import { collectResourceWarnings, loadOptionalResources, type ResourceWarning } from '../../shared/tolerant'
+import { asRecord, type ProjectRecord } from '../../shared/records/record'
+import { collectResourceWarnings, loadOptionalResources, type ResourceWarning } from '../../shared/records/tolerant'
 import { collectionListItems } from './collectionRecords'
 
 export interface CollectionPageData {

@@ -1,5 +1,5 @@
 import type { TranslationKey } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 
 /** The first of these fields that reads as a number; an empty text reads as 0. */
 export function firstOptionalNumber(record: ProjectRecord, ...names: string[]): number | null {

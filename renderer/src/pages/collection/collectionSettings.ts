@@ -1,7 +1,7 @@
 import { type ApiError, api } from '../../shared/api'
 import { unconfirmedError } from '../../shared/api/requests'
 import { collectionCurrentDatasetFps } from '../../shared/collectionSampling'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import { collectionPreviewsEnabled, firstOptionalNumber } from './collectionRecords'
 
 export const ENCODER_CODECS = ['auto', 'h264', 'h264_videotoolbox', 'hevc'] as const

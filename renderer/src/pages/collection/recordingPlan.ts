@@ -1,5 +1,5 @@
 import type { TranslationKey } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 
 /** What the operator has typed for the next recording. */
 export interface RecordingDraft {

@@ -7,18 +7,18 @@ import {
   collectionSamplingMigrationStateFromPreferences,
   collectionSamplingRobotFamily,
 } from '../../shared/collectionSampling'
-import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
-import type { Resource } from '../../shared/hooks/useResource'
-import { useT } from '../../shared/i18n'
-import type { ProjectRecord } from '../../shared/project'
 import {
   type RsMitKpDraft,
   rsMitKpApiPayload,
   rsMitKpControlValues,
   rsMotionCapApiPayload,
-} from '../../shared/rsMotion'
-import { pushErrorToast } from '../../shared/toast'
-import { hasResourceWarning } from '../../shared/tolerant'
+} from '../../shared/device/rsMotion'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import type { Resource } from '../../shared/hooks/useResource'
+import { useT } from '../../shared/i18n'
+import { pushErrorToast } from '../../shared/kit/toast'
+import type { ProjectRecord } from '../../shared/records/record'
+import { hasResourceWarning } from '../../shared/records/tolerant'
 import type { CollectionPageData } from './collectionPageData'
 import {
   type CollectionRecordingEncoderSettings,

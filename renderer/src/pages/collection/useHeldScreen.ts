@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { useActiveTaskNavigationGuard } from '../../shared/activeTaskNavigation'
-import { useQuitGuard } from '../../shared/hooks/useQuitGuard'
+import { useActiveTaskNavigationGuard } from '../../shared/arms/activeTaskNavigation'
+import { useQuitGuard } from '../../shared/arms/useQuitGuard'
 import { useT } from '../../shared/i18n'
 import type { RecordingWork } from './useRecordingWork'
 

@@ -1,5 +1,5 @@
 import { type MouseEvent, useEffect, useEffectEvent } from 'react'
-import { isComposingKeyboardEvent } from '../../shared/keyboard'
+import { isComposingKeyboardEvent } from '../../shared/kit/keyboard'
 import { collectionRecordingCanAdvance, collectionRecordingCanRerecord } from './activeRecordingViewModel'
 import type { RecordingWork } from './useRecordingWork'
 

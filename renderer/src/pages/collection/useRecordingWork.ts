@@ -1,8 +1,9 @@
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
-import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../shared/activeTaskNavigation'
 import { api, type JsonObject } from '../../shared/api'
-import { insistOnStop, releaseArm, untilAtRest } from '../../shared/armStop'
+import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../shared/arms/activeTaskNavigation'
+import { insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
+import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import {
   collectionControlPendingActive,
   collectionControlPendingFromRecording,
@@ -11,11 +12,10 @@ import {
   collectionRecordingFromWebSocketPayload,
   collectionRecordingId,
 } from '../../shared/collection'
-import { isDampedHoldRuntime } from '../../shared/hardwareSafety'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
-import { asRecord } from '../../shared/project'
+import { asRecord } from '../../shared/records/record'
 import { collectionRecordingStatus } from './activeRecordingViewModel'
 import { createRecordingNews, find, isActiveRecording, type RecordingNews } from './recordingNews'
 

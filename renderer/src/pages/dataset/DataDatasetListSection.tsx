@@ -1,9 +1,9 @@
 import { Combine, Download, Share2, Trash2, Video } from 'lucide-react'
-import { Button, IconButton } from '../../shared/Button'
-import { InlineEditableValue, type InlineEditSaveResult } from '../../shared/InlineEditableValue'
 import { useT } from '../../shared/i18n'
-import { EmptyState } from '../../shared/layout'
-import { PanelCard } from '../../shared/PanelCard'
+import { Button, IconButton } from '../../shared/kit/Button'
+import { InlineEditableValue, type InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
+import { EmptyState } from '../../shared/kit/layout'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import type { DataDatasetCardViewModel } from './dataViewModel'
 
 interface DatasetCardHandlers {

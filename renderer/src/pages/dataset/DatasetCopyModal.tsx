@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
-import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
-import { submitOnEnter } from '../../shared/keyboard'
-import { ErrorNotice, ProductField } from '../../shared/layout'
-import { Modal } from '../../shared/Modal'
+import { Button } from '../../shared/kit/Button'
+import { submitOnEnter } from '../../shared/kit/keyboard'
+import { ErrorNotice, ProductField } from '../../shared/kit/layout'
+import { Modal } from '../../shared/kit/Modal'
 import type { DatasetCopy } from './useDatasetCopy'
 
 interface DatasetCopyModalProps {

@@ -1,8 +1,8 @@
 import { Trash2 } from 'lucide-react'
 import type { JsonObject } from '../../shared/api'
-import { ConfirmDialog } from '../../shared/ConfirmDialog'
 import { datasetDisplayName, datasetTaskText } from '../../shared/dataset'
 import { useT } from '../../shared/i18n'
+import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
 
 interface DatasetDeleteModalProps {
   dataset: JsonObject

@@ -1,7 +1,6 @@
 import { ListChecks, RefreshCw, Scissors, Share2, Trash2, Wrench } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { api, getBackendBaseUrl, type JsonObject } from '../../shared/api'
-import { Button, IconButton } from '../../shared/Button'
 import {
   datasetDisplayName,
   datasetFps,
@@ -9,9 +8,10 @@ import {
   datasetRepairDiagnosis,
   datasetRepairName,
 } from '../../shared/dataset'
-import { useAdvancedSettingsVisible } from '../../shared/hooks/useAdvancedSettingsVisible'
+import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSettingsVisible'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { getLanguage, useT } from '../../shared/i18n'
+import { Button, IconButton } from '../../shared/kit/Button'
 import { DatasetCopyModal } from './DatasetCopyModal'
 import { DatasetEpisodeSection, type EpisodeView } from './DatasetEpisodeSection'
 import { DatasetIntegrityModal } from './DatasetIntegrityModal'

@@ -1,9 +1,9 @@
 import { CheckCircle2, Info, ListChecks, TriangleAlert, XCircle } from 'lucide-react'
 import type { JsonObject } from '../../shared/api'
-import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
-import { ErrorNotice } from '../../shared/layout'
-import { Modal } from '../../shared/Modal'
+import { Button } from '../../shared/kit/Button'
+import { ErrorNotice } from '../../shared/kit/layout'
+import { Modal } from '../../shared/kit/Modal'
 import { buildDatasetIntegrityModalViewModel } from './datasetIntegrityViewModel'
 
 const ICONS = { pass: CheckCircle2, warn: TriangleAlert, fail: XCircle, skipped: Info }

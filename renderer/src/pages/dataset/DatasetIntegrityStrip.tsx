@@ -1,6 +1,6 @@
 import { CheckCircle2, RefreshCw, TriangleAlert, Wrench } from 'lucide-react'
-import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
+import { Button } from '../../shared/kit/Button'
 import type { DatasetRepairViewModel } from './datasetRepairViewModel'
 
 interface DatasetIntegrityStripProps {

@@ -1,10 +1,10 @@
 import { Check, Combine } from 'lucide-react'
 import { useId } from 'react'
-import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
-import { submitOnEnter } from '../../shared/keyboard'
-import { ProductField } from '../../shared/layout'
-import { Modal } from '../../shared/Modal'
+import { Button } from '../../shared/kit/Button'
+import { submitOnEnter } from '../../shared/kit/keyboard'
+import { ProductField } from '../../shared/kit/layout'
+import { Modal } from '../../shared/kit/Modal'
 import type { useDatasetMergeWorkspace } from './useDatasetMergeWorkspace'
 
 export function DatasetMergeModal({ merge }: { merge: ReturnType<typeof useDatasetMergeWorkspace> }) {

@@ -1,9 +1,9 @@
 import { Play } from 'lucide-react'
-import { ConfirmDialog } from '../../shared/ConfirmDialog'
-import { DampedHoldReleaseDialog } from '../../shared/DampedHoldReleaseDialog'
+import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
+import { StopButton } from '../../shared/arms/StopButton'
 import { useT } from '../../shared/i18n'
-import { Notice } from '../../shared/layout'
-import { StopButton } from '../../shared/StopButton'
+import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
+import { Notice } from '../../shared/kit/layout'
 import { presentReplay } from './datasetReplay'
 import type { DatasetReplayWorkspace } from './useDatasetReplayWorkspace'
 

@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react'
-import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
+import { Button } from '../../shared/kit/Button'
 import type { useDatasetBatchDeleteWorkspace } from './useDatasetBatchDeleteWorkspace'
 
 interface EpisodeBatchToolbarProps {

@@ -1,8 +1,8 @@
 import { Columns2, Play, Rows2 } from 'lucide-react'
 import { getBackendBaseUrl } from '../../shared/api'
-import { Button, IconButton } from '../../shared/Button'
 import { DatasetVideoPreview } from '../../shared/DatasetVideoPreview'
 import { useT } from '../../shared/i18n'
+import { Button, IconButton } from '../../shared/kit/Button'
 import { type buildPlayback, PLOT } from './datasetEpisodeViewModel'
 
 interface EpisodePlaybackProps {

@@ -1,5 +1,5 @@
-import { InlineEditableValue, type InlineEditSaveResult } from '../../shared/InlineEditableValue'
 import { useT } from '../../shared/i18n'
+import { InlineEditableValue, type InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
 
 interface EpisodeTaskTabsProps {
   tasks: readonly { task: string; count: number }[]

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { describeApiErrorNotice, type ErrorNoticeData } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
-import { dismissToast, pushErrorToast, pushToast } from '../../shared/toast'
+import { dismissToast, pushErrorToast, pushToast } from '../../shared/kit/toast'
 
 export const DATA_ACTION_ERROR_TOAST_KEY = 'data:action-error'
 

@@ -11,8 +11,8 @@ import {
   datasetTaskText,
 } from '../../shared/dataset'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, num, str } from '../../shared/project'
-import { recordTimeText } from '../../shared/recordTime'
+import { asRecord, firstPresent, num, str } from '../../shared/records/record'
+import { recordTimeText } from '../../shared/records/recordTime'
 
 /** One of the shapes in which a list of datasets arrives. */
 type DatasetListBucket = readonly unknown[] | { items?: unknown; datasets?: unknown }

@@ -9,7 +9,7 @@ import {
   datasetPreviewVideos,
 } from '../../shared/dataset'
 import type { Translator } from '../../shared/i18n'
-import { firstPresent } from '../../shared/project'
+import { firstPresent } from '../../shared/records/record'
 import type { EpisodeRepair } from './datasetRepairViewModel'
 import type { DatasetReplayPresentation } from './datasetReplay'
 import { type Episode, episodesOf } from './dataViewModel'

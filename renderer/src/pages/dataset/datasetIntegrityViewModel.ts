@@ -1,5 +1,5 @@
 import { isRecord, type JsonObject, stringValue } from '../../shared/api'
-import { asRecord, num } from '../../shared/project'
+import { asRecord, num } from '../../shared/records/record'
 
 const ACTIVE = ['pending', 'running', 'cancelling'] as const
 const TERMINAL = ['ready', 'failed', 'cancelled'] as const

@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../shared/api'
-import { isDampedHoldRuntime } from '../../shared/hardwareSafety'
-import { firstPresent, str } from '../../shared/project'
+import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
+import { firstPresent, str } from '../../shared/records/record'
 import type { Episode } from './dataViewModel'
 
 const MOVING_STATUSES = ['running', 'stopping', 'stop_pending', 'damped_hold', 'releasing']

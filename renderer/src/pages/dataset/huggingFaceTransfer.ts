@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../shared/api'
 import { datasetDisplayName, datasetRecordId } from '../../shared/dataset'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, str } from '../../shared/project'
+import { asRecord, str } from '../../shared/records/record'
 import {
   datasetNameIsTaken,
   datasetUploadJob,

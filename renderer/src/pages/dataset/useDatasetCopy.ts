@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { describeApiError, type JsonObject } from '../../shared/api'
-import { asRecord } from '../../shared/project'
+import { asRecord } from '../../shared/records/record'
 
 interface DatasetCopyOptions {
   create: (name: string) => Promise<unknown>

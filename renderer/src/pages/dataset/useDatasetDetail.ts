@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { api, describeApiError, type JsonObject } from '../../shared/api'
 import { DatasetDetailRequestFence } from '../../shared/datasetDetailRequestFence'
 import { t } from '../../shared/i18n'
-import { asRecord } from '../../shared/project'
+import { asRecord } from '../../shared/records/record'
 import { showActionFailure, showActionSuccess } from './dataActionFeedback'
 import type { Episode } from './dataViewModel'
 

@@ -3,7 +3,7 @@ import { ApiError, api, describeTaskErrorNotice, type JsonObject } from '../../s
 import { datasetRecordId } from '../../shared/dataset'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { asRecord, firstPresent, str } from '../../shared/project'
+import { asRecord, firstPresent, str } from '../../shared/records/record'
 import { showActionError, showActionSuccess } from './dataActionFeedback'
 import {
   datasetUploadJob,

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { api, describeApiErrorNotice, type JsonObject } from '../../shared/api'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
-import { asRecord, str } from '../../shared/project'
-import { pushErrorToast } from '../../shared/toast'
+import { pushErrorToast } from '../../shared/kit/toast'
+import { asRecord, str } from '../../shared/records/record'
 import { datasetIntegrityButtonState, isTerminalIntegrityStatus } from './datasetIntegrityViewModel'
 
 const POLL_MS = 1500

@@ -4,7 +4,7 @@ import { datasetRecordId } from '../../shared/dataset'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { inlineNameConflictMessage } from '../../shared/nameEdit'
-import { asRecord } from '../../shared/project'
+import { asRecord } from '../../shared/records/record'
 import {
   type DatasetTaskBreakdown,
   datasetMergeModalItems,

@@ -1,18 +1,18 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { ApiError, api, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
   completePendingActiveTaskNavigation,
   useActiveTaskNavigationGuard,
-} from '../../shared/activeTaskNavigation'
-import { ApiError, api, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
-import { insistOnStop, releaseArm, untilAtRest } from '../../shared/armStop'
-import { isDampedHoldRuntime } from '../../shared/hardwareSafety'
+} from '../../shared/arms/activeTaskNavigation'
+import { insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
+import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
+import { useQuitGuard } from '../../shared/arms/useQuitGuard'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useQuitGuard } from '../../shared/hooks/useQuitGuard'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
-import { asRecord } from '../../shared/project'
+import { asRecord } from '../../shared/records/record'
 import { showActionError, showActionFailure, showActionSuccess } from './dataActionFeedback'
 import { replayCanStop, replayHasArm, replayId, replayStatus } from './datasetReplay'
 import type { Episode } from './dataViewModel'

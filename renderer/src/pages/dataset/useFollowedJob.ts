@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { JsonObject } from '../../shared/api'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
-import { asRecord } from '../../shared/project'
+import { asRecord } from '../../shared/records/record'
 import { showActionFailure } from './dataActionFeedback'
 
 interface FollowedJobOptions {

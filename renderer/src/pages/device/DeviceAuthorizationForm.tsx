@@ -1,8 +1,8 @@
 import { LockKeyhole } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
-import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
-import { Notice } from '../../shared/layout'
+import { Button } from '../../shared/kit/Button'
+import { Notice } from '../../shared/kit/layout'
 
 interface DeviceAuthorizationFormProps {
   busy: boolean

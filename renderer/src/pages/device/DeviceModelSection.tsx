@@ -2,10 +2,10 @@ import { LoaderCircle, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { DeviceProfileId } from '../../shared/device/profiles'
 import { useT } from '../../shared/i18n'
-import { DeviceStepFooter } from './DeviceStepFooter'
-import { DeviceStepHeading } from './DeviceStepHeading'
 import type { DeviceModelCard } from './deviceModelCards'
-import { PairDrawing } from './SceneDrawings'
+import { PairDrawing } from './drawings/SceneDrawings'
+import { DeviceStepFooter } from './steps/DeviceStepFooter'
+import { DeviceStepHeading } from './steps/DeviceStepHeading'
 
 interface DeviceModelSectionProps {
   cards: DeviceModelCard[]

@@ -2,12 +2,13 @@ import { useEffect, useState } from 'react'
 import { api } from '../../shared/api'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
-import { asRecord, projectPurpose } from '../../shared/project'
+import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
+import { projectPurpose } from '../../shared/project'
 import { ACTIVE_PROJECT_CHANGED_EVENT } from '../../shared/projectEvents'
 import { projectRecordId } from '../../shared/projectList'
-import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
+import { asRecord } from '../../shared/records/record'
 import { DeviceSetup } from './DeviceSetup'
-import { UnseenArmsStop } from './UnseenArmsStop'
+import { UnseenArmsStop } from './motion/UnseenArmsStop'
 
 /** Knows the project before it shows a step: its purpose decides which arms, cameras and steps there are. */
 export function DevicePage() {

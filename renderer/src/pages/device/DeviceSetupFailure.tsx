@@ -1,11 +1,11 @@
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { api } from '../../shared/api'
-import { Button } from '../../shared/Button'
-import { ConfirmDialog } from '../../shared/ConfirmDialog'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { ErrorNotice } from '../../shared/layout'
+import { Button } from '../../shared/kit/Button'
+import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
+import { ErrorNotice } from '../../shared/kit/layout'
 
 interface DeviceSetupFailureProps {
   action: AsyncAction

@@ -1,9 +1,9 @@
 import { Download, Rocket, Share2, Trash2 } from 'lucide-react'
-import { Button, IconButton } from '../../shared/Button'
-import type { InlineEditSaveResult } from '../../shared/InlineEditableValue'
 import { useT } from '../../shared/i18n'
-import { PanelCard } from '../../shared/PanelCard'
-import { asRecord, firstPresent, type ProjectRecord } from '../../shared/project'
+import { Button, IconButton } from '../../shared/kit/Button'
+import type { InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
+import { PanelCard } from '../../shared/kit/PanelCard'
+import { asRecord, firstPresent, type ProjectRecord } from '../../shared/records/record'
 import { jobProgress } from './gr00tReadiness'
 import { ModelNameEditor } from './ModelNameEditor'
 import {

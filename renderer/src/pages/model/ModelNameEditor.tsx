@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { InlineEditableValue, type InlineEditSaveResult } from '../../shared/InlineEditableValue'
 import { useT } from '../../shared/i18n'
+import { InlineEditableValue, type InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
 
 interface ModelNameEditorProps {
   name: string

@@ -1,6 +1,6 @@
 import { Square, Trash2 } from 'lucide-react'
-import { ConfirmDialog } from '../../shared/ConfirmDialog'
 import { useT } from '../../shared/i18n'
+import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
 import type { TrainingJobTarget } from './trainingJob'
 
 const TEXTS = {

@@ -1,6 +1,6 @@
 import { useT } from '../../shared/i18n'
-import { Notice } from '../../shared/layout'
-import { Modal } from '../../shared/Modal'
+import { Notice } from '../../shared/kit/layout'
+import { Modal } from '../../shared/kit/Modal'
 import { TrainingLossChart } from './TrainingLossChart'
 import type { TrainingLogModalViewModel } from './trainingLogModalViewModel'
 

@@ -1,4 +1,4 @@
-import { firstPresent, num, type ProjectRecord, str } from '../../shared/project'
+import { firstPresent, num, type ProjectRecord, str } from '../../shared/records/record'
 
 type MaybeRecord = ProjectRecord | null
 

@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react'
 import { api, describeApiError } from '../../shared/api'
 import { t } from '../../shared/i18n'
-import { asRecord, firstPresent, num, type ProjectRecord, str } from '../../shared/project'
-import { pushErrorToast, pushToast } from '../../shared/toast'
+import { pushErrorToast, pushToast } from '../../shared/kit/toast'
+import { asRecord, firstPresent, num, type ProjectRecord, str } from '../../shared/records/record'
 
 const POLL_MS = 500
 

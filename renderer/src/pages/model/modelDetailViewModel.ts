@@ -1,8 +1,8 @@
 import { datasetRecordId } from '../../shared/dataset'
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Translator } from '../../shared/i18n'
-import { statusTone } from '../../shared/layout'
-import { firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { statusTone } from '../../shared/kit/layout'
+import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import {
   modelRobotCompatibility,
   modelSupportedRobotTypes,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { positiveIntegerDraft } from '../../shared/numberDraft'
+import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
 import {
   isDuplicateModelName,
   modelArchiveFileSize,

@@ -1,6 +1,6 @@
 import { type DatasetCameraProfile, datasetDisplayName, datasetRecordId } from '../../shared/dataset'
 import { getLanguage, type Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import { toNumber } from './trainingJob'
 
 type MaybeModel = ProjectRecord | null | undefined

@@ -1,5 +1,5 @@
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import { jobStatus } from './trainingJob'
 
 const HUB_HOSTS = ['huggingface.co', 'hf.co']

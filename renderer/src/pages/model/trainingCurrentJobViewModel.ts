@@ -1,7 +1,7 @@
 import { describeTaskError } from '../../shared/api'
 import { cloudTrainLocalPullState } from '../../shared/cloudTrainPullState'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import { modelArchiveFileSize, modelPolicyType } from './modelRecord'
 import {
   isTrainJobSucceeded,

@@ -1,6 +1,6 @@
 import { hourlyPriceText, signedNumber } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import { type TrainingMode, toNumber } from './trainingJob'
 import { localTrainingPolicyOptions } from './trainingPolicy'
 

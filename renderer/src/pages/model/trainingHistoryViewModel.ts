@@ -1,7 +1,7 @@
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
-import { recordTimeText } from '../../shared/recordTime'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { recordTimeText } from '../../shared/records/recordTime'
 import { modelDatasetLabel, modelPolicyType } from './modelRecord'
 import {
   jobId,

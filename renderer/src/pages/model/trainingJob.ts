@@ -1,6 +1,6 @@
 import { cloudTrainLocalPullState, type TrainingMode } from '../../shared/cloudTrainPullState'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 
 export type { TrainingMode }
 

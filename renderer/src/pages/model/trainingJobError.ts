@@ -1,6 +1,6 @@
 import { describeTaskError, describeTaskErrorNotice } from '../../shared/api'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
-import { pushErrorToast } from '../../shared/toast'
+import { pushErrorToast } from '../../shared/kit/toast'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import { jobId } from './trainingJob'
 
 const ERROR_KEYS = ['error', 'error_detail', 'errorDetail', 'task_error', 'taskError']

@@ -1,6 +1,6 @@
 import { robotTypeKey } from '../../shared/device/normalization'
 import { type Translator, translateOptional } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import { type TrainingMode, toNumber } from './trainingJob'
 
 /** What this computer can train; also what remains when the cloud offers nothing. */

@@ -1,7 +1,7 @@
 import { creditsText, signedNumber } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
-import type { Tone } from '../../shared/layout'
-import { firstPresent, type ProjectRecord, str } from '../../shared/project'
+import type { Tone } from '../../shared/kit/layout'
+import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import { nonNegative } from './trainingHardware'
 
 /** The cloud's estimate for one GPU, step count and policy. Amounts are ledger credits. */

@@ -1,5 +1,5 @@
 import type { Translator } from '../../shared/i18n'
-import type { ProjectRecord } from '../../shared/project'
+import type { ProjectRecord } from '../../shared/records/record'
 import { trainingHardwareAvailable, trainingHardwareGpuType } from './trainingHardware'
 import type { TrainingMode } from './trainingJob'
 

@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react'
 import { api, describeApiErrorNotice, type ErrorNoticeData, isAbortError } from '../../shared/api'
 import { useT } from '../../shared/i18n'
-import type { ProjectRecord } from '../../shared/project'
-import { pushErrorToast, pushToast } from '../../shared/toast'
+import { pushErrorToast, pushToast } from '../../shared/kit/toast'
+import type { ProjectRecord } from '../../shared/records/record'
 import { isDuplicateModelName } from './modelRecord'
 
 /** Uploads a model's archive, apart from all other work on the models. */

@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/analytics'
 import { api, describeApiError } from '../../shared/api'
+import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
-import { pushToast } from '../../shared/toast'
+import { pushToast } from '../../shared/kit/toast'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import { modelPolicyType, modelsNewestFirst } from './modelRecord'
 import {
   isObservedTrainingJob,

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { api } from '../../shared/api'
 import { billingWalletCredits } from '../../shared/credits'
 import { useResource } from '../../shared/hooks/useResource'
-import { asRecord } from '../../shared/project'
+import { asRecord } from '../../shared/records/record'
 import {
   trainingBillingPrecheckAvailableCredits,
   trainingBillingPrecheckBudgetStatus,

@@ -1,7 +1,7 @@
 import { ArrowRight } from 'lucide-react'
-import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
-import { PanelCard } from '../../shared/PanelCard'
+import { Button } from '../../shared/kit/Button'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import { ProjectPurposeChip } from '../../shared/ProjectPurposeChip'
 import type { OverviewRecentProjectViewModel } from './overviewDashboardViewModel'
 

@@ -1,17 +1,9 @@
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Language, TranslationKey, Translator } from '../../shared/i18n'
-import {
-  asRecord,
-  firstPresent,
-  type ProjectPurpose,
-  type ProjectRecord,
-  projectActionCount,
-  projectPurpose,
-  projectRobotTypeLabel,
-  str,
-} from '../../shared/project'
+import { type ProjectPurpose, projectActionCount, projectPurpose, projectRobotTypeLabel } from '../../shared/project'
 import { projectCount, projectList, projectRecordId, projectSetupForRow } from '../../shared/projectList'
-import { recordTimeText } from '../../shared/recordTime'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { recordTimeText } from '../../shared/records/recordTime'
 import { billingCreditsToDesktop } from '../../shared/regionCurrency'
 
 interface OverviewResources {

@@ -1,8 +1,8 @@
 import { Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { ConfirmDialog } from '../../shared/ConfirmDialog'
 import { useT } from '../../shared/i18n'
-import { Notice } from '../../shared/layout'
+import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
+import { Notice } from '../../shared/kit/layout'
 import type { ProjectCardViewModel } from './projectCardViewModel'
 import type { DeleteStep } from './useProjectDeleteWorkflow'
 

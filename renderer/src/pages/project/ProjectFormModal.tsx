@@ -1,9 +1,9 @@
 import { Check } from 'lucide-react'
-import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
-import { submitOnEnter } from '../../shared/keyboard'
-import { ProductField } from '../../shared/layout'
-import { Modal } from '../../shared/Modal'
+import { Button } from '../../shared/kit/Button'
+import { submitOnEnter } from '../../shared/kit/keyboard'
+import { ProductField } from '../../shared/kit/layout'
+import { Modal } from '../../shared/kit/Modal'
 import { ProjectPurposeIcon, PURPOSE_KEYS } from '../../shared/ProjectPurposeChip'
 import type { ProjectPurpose } from '../../shared/project'
 

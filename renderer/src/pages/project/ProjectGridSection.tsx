@@ -1,8 +1,8 @@
 import { Pencil, Plus, Trash2 } from 'lucide-react'
-import { Button, IconButton } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
-import { EmptyState } from '../../shared/layout'
-import { PanelCard } from '../../shared/PanelCard'
+import { Button, IconButton } from '../../shared/kit/Button'
+import { EmptyState } from '../../shared/kit/layout'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import { ProjectPurposeChip } from '../../shared/ProjectPurposeChip'
 import type { ProjectCardViewModel } from './projectCardViewModel'
 

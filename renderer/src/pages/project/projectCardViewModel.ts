@@ -1,15 +1,8 @@
 import type { Translator } from '../../shared/i18n'
-import {
-  firstPresent,
-  type ProjectPurpose,
-  type ProjectRecord,
-  projectActionCount,
-  projectPurpose,
-  projectRobotTypeLabel,
-  str,
-} from '../../shared/project'
+import { type ProjectPurpose, projectActionCount, projectPurpose, projectRobotTypeLabel } from '../../shared/project'
 import { projectCount, projectList, projectRecordId, projectSetupForRow } from '../../shared/projectList'
-import { recordTimeText } from '../../shared/recordTime'
+import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { recordTimeText } from '../../shared/records/recordTime'
 
 export interface ProjectCardViewModel {
   /** Empty when the backend sent none; such a project can only be looked at. */

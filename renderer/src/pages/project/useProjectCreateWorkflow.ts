@@ -1,13 +1,14 @@
 import { useState } from 'react'
-import { trackAnalyticsEvent } from '../../shared/analytics'
 import { api } from '../../shared/api'
+import { trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import { setupRobotModel } from '../../shared/device/setup'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { t } from '../../shared/i18n'
-import { asRecord, type ProjectPurpose, type ProjectRecord } from '../../shared/project'
+import { pushToast } from '../../shared/kit/toast'
+import type { ProjectPurpose } from '../../shared/project'
 import { notifyActiveProjectChanged } from '../../shared/projectEvents'
 import { projectRecordId } from '../../shared/projectList'
-import { pushToast } from '../../shared/toast'
+import { asRecord, type ProjectRecord } from '../../shared/records/record'
 
 const NOTHING_TYPED = { name: '', description: '', purpose: 'ai_training' as ProjectPurpose }
 

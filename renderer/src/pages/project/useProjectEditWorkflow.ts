@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { api } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { t } from '../../shared/i18n'
-import { pushToast } from '../../shared/toast'
+import { pushToast } from '../../shared/kit/toast'
 import type { ProjectDetails } from './ProjectFormModal'
 import type { ProjectCardViewModel } from './projectCardViewModel'
 

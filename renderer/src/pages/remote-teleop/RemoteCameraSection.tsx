@@ -1,10 +1,10 @@
 import { Video, VideoOff } from 'lucide-react'
-import { CardHeader } from '../../shared/CardHeader'
 import { unboundCameraRoles } from '../../shared/device/cameraLiveness'
 import type { SetupRecord } from '../../shared/device/setup'
 import { useT } from '../../shared/i18n'
-import { PanelCard } from '../../shared/PanelCard'
-import { asRecord, str } from '../../shared/project'
+import { CardHeader } from '../../shared/kit/CardHeader'
+import { PanelCard } from '../../shared/kit/PanelCard'
+import { asRecord, str } from '../../shared/records/record'
 
 interface RemoteCameraSectionProps {
   /** The streams that leave this computer, as the backend lists them. */

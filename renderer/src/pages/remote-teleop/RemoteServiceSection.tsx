@@ -1,10 +1,10 @@
 import { Check, Copy, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
-import { Button } from '../../shared/Button'
-import { CardHeader } from '../../shared/CardHeader'
 import { useT } from '../../shared/i18n'
-import { ErrorNotice, ProductField } from '../../shared/layout'
-import { PanelCard } from '../../shared/PanelCard'
+import { Button } from '../../shared/kit/Button'
+import { CardHeader } from '../../shared/kit/CardHeader'
+import { ErrorNotice, ProductField } from '../../shared/kit/layout'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import { useCopiedCode } from './useCopiedCode'
 
 interface RemoteServiceSectionProps {

@@ -1,7 +1,7 @@
-import { CardHeader } from '../../shared/CardHeader'
 import { useT } from '../../shared/i18n'
-import { EmptyState } from '../../shared/layout'
-import { PanelCard } from '../../shared/PanelCard'
+import { CardHeader } from '../../shared/kit/CardHeader'
+import { EmptyState } from '../../shared/kit/layout'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import type { RemoteSessionCell } from './remoteSessionViewModel'
 
 interface RemoteSessionSectionProps {

@@ -1,7 +1,7 @@
 import { LoaderCircle, Radio, RadioTower } from 'lucide-react'
-import { Button } from '../../shared/Button'
+import { StopButton } from '../../shared/arms/StopButton'
 import { useT } from '../../shared/i18n'
-import { StopButton } from '../../shared/StopButton'
+import { Button } from '../../shared/kit/Button'
 import type { RemoteAccess, RemoteHeadline } from './remoteHeadlineViewModel'
 import type { PendingStep } from './useRemoteService'
 

@@ -1,11 +1,11 @@
 import { api } from '../../shared/api'
-import { type SetupRecord, setupLeaderPort, setupRobotPort, setupRobotType } from '../../shared/device/setup'
 import {
   boundSerialPortMissingAfterScan,
   type DevicePortBindingRole,
   devicePortBindingTransport,
-} from '../../shared/deviceGuide'
-import { asRecord } from '../../shared/project'
+} from '../../shared/device/deviceGuide'
+import { type SetupRecord, setupLeaderPort, setupRobotPort, setupRobotType } from '../../shared/device/setup'
+import { asRecord } from '../../shared/records/record'
 
 export type ArmRole = DevicePortBindingRole
 

@@ -1,7 +1,7 @@
 import { missingCameraRoleKeys, unboundCameraRoles } from '../../shared/device/cameraLiveness'
 import { type SetupRecord, setupRobotPort } from '../../shared/device/setup'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import type { ArmRole } from './armPresence'
 
 /** Why the service does not open: for the operator, and as a fixed word for the usage events. */

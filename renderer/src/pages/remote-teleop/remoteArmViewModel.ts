@@ -1,6 +1,6 @@
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, num, type ProjectRecord, str } from '../../shared/project'
+import { asRecord, num, type ProjectRecord, str } from '../../shared/records/record'
 import { controlModeLabel } from '../../shared/remoteSession'
 import { isArmFaulted } from './openingObstacle'
 import { commandAgeText } from './remoteSessionViewModel'

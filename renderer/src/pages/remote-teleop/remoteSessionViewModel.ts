@@ -1,6 +1,6 @@
 import type { EdgeStatus } from '../../shared/edge'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, type ProjectRecord, str } from '../../shared/project'
+import { asRecord, type ProjectRecord, str } from '../../shared/records/record'
 import { clockDuration, controlModeLabel } from '../../shared/remoteSession'
 
 export interface RemoteSessionCell {

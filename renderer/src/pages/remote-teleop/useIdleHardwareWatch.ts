@@ -3,7 +3,7 @@ import { api } from '../../shared/api'
 import { missingCameraRoleKeys } from '../../shared/device/cameraLiveness'
 import type { SetupRecord } from '../../shared/device/setup'
 import { t } from '../../shared/i18n'
-import { pushToast } from '../../shared/toast'
+import { pushToast } from '../../shared/kit/toast'
 import { checkArmPresence } from './armPresence'
 import { idleWatchLostKey } from './interruptedSessions'
 

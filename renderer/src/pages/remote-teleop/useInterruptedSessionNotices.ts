@@ -2,8 +2,8 @@ import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import { api, type RemoteTeleopSession } from '../../shared/api'
 import { usePoll } from '../../shared/hooks/usePoll'
 import { t } from '../../shared/i18n'
+import { pushToast } from '../../shared/kit/toast'
 import { remoteSessionList } from '../../shared/remoteSession'
-import { pushToast } from '../../shared/toast'
 import { interruptionText, newlyInterruptedSessions } from './interruptedSessions'
 
 const RECORDS_POLL_MS = 2000

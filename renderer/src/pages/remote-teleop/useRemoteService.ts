@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { trackAnalyticsEvent } from '../../shared/analytics'
 import { api } from '../../shared/api'
+import { trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import type { SetupRecord } from '../../shared/device/setup'
 import {
   describeEdgeError,
@@ -12,8 +12,8 @@ import {
 } from '../../shared/edge'
 import { usePoll } from '../../shared/hooks/usePoll'
 import { useT } from '../../shared/i18n'
-import type { ProjectRecord } from '../../shared/project'
-import { pushToast } from '../../shared/toast'
+import { pushToast } from '../../shared/kit/toast'
+import type { ProjectRecord } from '../../shared/records/record'
 import { checkArmPresence } from './armPresence'
 import { deviceHash } from './deviceHash'
 import { edgeErrorText } from './edgeErrorText'

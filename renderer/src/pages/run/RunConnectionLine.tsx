@@ -1,5 +1,5 @@
 import { useT } from '../../shared/i18n'
-import type { ProjectRecord } from '../../shared/project'
+import type { ProjectRecord } from '../../shared/records/record'
 import { buildRunConnectionHealth } from './runDiagnosticsViewModel'
 
 interface RunConnectionLineProps {

@@ -1,12 +1,12 @@
 import { Plug } from 'lucide-react'
 import { useState } from 'react'
 import { api, describeApiError } from '../../shared/api'
-import { Button } from '../../shared/Button'
-import { FennTerminalAccessorySection } from '../../shared/FennTerminalAccessorySection'
+import { FennTerminalAccessorySection } from '../../shared/device/FennTerminalAccessorySection'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { Modal } from '../../shared/Modal'
-import { pushToast } from '../../shared/toast'
+import { Button } from '../../shared/kit/Button'
+import { Modal } from '../../shared/kit/Modal'
+import { pushToast } from '../../shared/kit/toast'
 
 /** Connects the handheld terminal without leaving the run. */
 export function RunFennTerminalAccessory({ action }: { action: AsyncAction }) {

@@ -1,11 +1,11 @@
 import { CameraOff, Columns2, RefreshCw, Rows2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { IconButton } from '../../shared/Button'
-import { CameraPreviewGrid } from '../../shared/CameraPreview'
-import { CardHeader } from '../../shared/CardHeader'
+import { CameraPreviewGrid } from '../../shared/camera/CameraPreview'
 import { useT } from '../../shared/i18n'
-import { PanelCard } from '../../shared/PanelCard'
-import type { ProjectRecord } from '../../shared/project'
+import { IconButton } from '../../shared/kit/Button'
+import { CardHeader } from '../../shared/kit/CardHeader'
+import { PanelCard } from '../../shared/kit/PanelCard'
+import type { ProjectRecord } from '../../shared/records/record'
 import { runPreviewCameras, runSetupPreviewsEnabled } from './runPreviewViewModel'
 
 interface RunPreviewSectionProps {

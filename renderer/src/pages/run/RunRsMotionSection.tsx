@@ -1,11 +1,6 @@
 import { useEffect, useId, useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
-import { Button } from '../../shared/Button'
-import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useT } from '../../shared/i18n'
-import { ProductField } from '../../shared/layout'
-import type { ProjectRecord } from '../../shared/project'
-import { RsMitKpFields, RsMotionCapOptions } from '../../shared/RsMotionFields'
+import { RsMitKpFields, RsMotionCapOptions } from '../../shared/device/RsMotionFields'
 import {
   rsMitKpApiPayload,
   rsMitKpControlValues,
@@ -13,8 +8,13 @@ import {
   rsMotionCapSelectValue,
   rsNativeGripperSpeedApiPayload,
   rsNativeGripperSpeedControlValue,
-} from '../../shared/rsMotion'
-import { pushToast } from '../../shared/toast'
+} from '../../shared/device/rsMotion'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useT } from '../../shared/i18n'
+import { Button } from '../../shared/kit/Button'
+import { ProductField } from '../../shared/kit/layout'
+import { pushToast } from '../../shared/kit/toast'
+import type { ProjectRecord } from '../../shared/records/record'
 
 interface RunRsMotionSectionProps {
   rsMotion: ProjectRecord

@@ -1,6 +1,6 @@
 import { creditsText, hourlyPriceText } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord } from '../../shared/project'
+import { firstPresent, type ProjectRecord } from '../../shared/records/record'
 import { runFiniteNumber } from '../../shared/run'
 import { text } from './runRecords'
 

@@ -1,6 +1,6 @@
 import { describeTaskError } from '../../shared/api'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord } from '../../shared/project'
+import { asRecord, firstPresent, type ProjectRecord } from '../../shared/records/record'
 import { runId, runInferenceMode } from '../../shared/run'
 import { runBackendValue, str, text } from './runRecords'
 

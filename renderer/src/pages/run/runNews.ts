@@ -1,10 +1,10 @@
-import { completePendingActiveTaskNavigation } from '../../shared/activeTaskNavigation'
 import { api, describeApiErrorNotice, type ErrorNoticeData } from '../../shared/api'
 import { unconfirmedError } from '../../shared/api/requests'
-import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/hardwareSafety'
-import { asRecord, type ProjectRecord } from '../../shared/project'
+import { completePendingActiveTaskNavigation } from '../../shared/arms/activeTaskNavigation'
+import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/arms/hardwareSafety'
+import { asRecord, type ProjectRecord } from '../../shared/records/record'
+import { collectResourceWarnings } from '../../shared/records/tolerant'
 import { findRun, isActiveRun, mergeLiveRun, runId, runLiveSnapshotForRuns, runStateIsTerminal } from '../../shared/run'
-import { collectResourceWarnings } from '../../shared/tolerant'
 
 /** What the backend last said about the runs. */
 export interface RunNewsState {

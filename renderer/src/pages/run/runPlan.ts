@@ -2,8 +2,8 @@ import type { JsonObject } from '../../shared/api'
 import { isPhysicalK330RsFollower } from '../../shared/device/profiles'
 import { isSoftwareDeviceSetup } from '../../shared/device/setup'
 import type { Translator } from '../../shared/i18n'
-import { positiveIntegerDraft } from '../../shared/numberDraft'
-import type { ProjectRecord } from '../../shared/project'
+import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
+import type { ProjectRecord } from '../../shared/records/record'
 import {
   modelCompatibilityWarnings,
   modelRobotCompatibility,

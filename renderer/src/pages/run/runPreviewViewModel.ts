@@ -1,7 +1,7 @@
 import { api, describeTaskError } from '../../shared/api'
-import type { CameraPreviewItem } from '../../shared/CameraPreview'
+import type { CameraPreviewItem } from '../../shared/camera/CameraPreview'
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord } from '../../shared/project'
+import { firstPresent, type ProjectRecord } from '../../shared/records/record'
 import { runFiniteNumber } from '../../shared/run'
 import {
   cameraRoleLabel,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { setLanguage, t } from '../../shared/i18n'
-import { positiveIntegerDraft } from '../../shared/numberDraft'
+import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
 import {
   boundedIntegerDraft,
   boundedNumberDraft,

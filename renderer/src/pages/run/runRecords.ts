@@ -1,6 +1,6 @@
 import type { Translator } from '../../shared/i18n'
-import { positiveIntegerDraft } from '../../shared/numberDraft'
-import { asRecord, firstPresent, type ProjectRecord } from '../../shared/project'
+import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
+import { asRecord, firstPresent, type ProjectRecord } from '../../shared/records/record'
 import { type MaybeRun, runFiniteNumber, runStringValue } from '../../shared/run'
 
 /** Texts and numbers only: whatever else a record holds says nothing on this screen. */

@@ -1,6 +1,6 @@
 import type { RemoteTeleopSession } from '../../shared/api'
 import { useT } from '../../shared/i18n'
-import { Modal } from '../../shared/Modal'
+import { Modal } from '../../shared/kit/Modal'
 import { sessionTexts } from './sessionRecords'
 import { buildTimeline } from './sessionTimeline'
 

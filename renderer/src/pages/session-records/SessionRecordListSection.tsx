@@ -1,11 +1,11 @@
 import { Search } from 'lucide-react'
 import { useState } from 'react'
 import type { RemoteTeleopSession } from '../../shared/api'
-import { Button } from '../../shared/Button'
-import { CardHeader } from '../../shared/CardHeader'
 import { useT } from '../../shared/i18n'
-import { EmptyState } from '../../shared/layout'
-import { PanelCard } from '../../shared/PanelCard'
+import { Button } from '../../shared/kit/Button'
+import { CardHeader } from '../../shared/kit/CardHeader'
+import { EmptyState } from '../../shared/kit/layout'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import { filterSessions, type ReasonFilter, reasonFilterOptions, sessionTexts } from './sessionRecords'
 
 interface SessionRecordListSectionProps {

@@ -1,6 +1,6 @@
-import { ConfirmDialog } from '../../shared/ConfirmDialog'
 import { useT } from '../../shared/i18n'
-import { Notice } from '../../shared/layout'
+import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
+import { Notice } from '../../shared/kit/layout'
 
 interface SettingsApplyUpdateModalProps {
   version: string

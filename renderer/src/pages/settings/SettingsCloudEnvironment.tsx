@@ -1,11 +1,11 @@
 import { useState } from 'react'
-import { useCloudAccount } from '../../app/CloudAccountContext'
-import { ConfirmDialog } from '../../shared/ConfirmDialog'
+import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { useT } from '../../shared/i18n'
-import { Notice } from '../../shared/layout'
-import { pushToast } from '../../shared/toast'
+import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
+import { Notice } from '../../shared/kit/layout'
+import { pushToast } from '../../shared/kit/toast'
+import type { Preferences, PreferencesState } from './data/usePreferences'
 import { SettingsRow } from './SettingsRow'
-import type { Preferences, PreferencesState } from './usePreferences'
 
 type CloudEnvironment = Preferences['cloudEnvironment']
 

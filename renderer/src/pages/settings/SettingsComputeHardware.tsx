@@ -1,14 +1,14 @@
 import { useT } from '../../shared/i18n'
-import { settingsListItems } from '../../shared/settingsRecord'
+import { settingsListItems } from '../../shared/records/settingsRecord'
+import type { SettingsData } from './data/settingsData'
+import type { PreferencesState } from './data/usePreferences'
 import { SettingsRow } from './SettingsRow'
-import type { SettingsData } from './settingsData'
 import {
   type HardwareSelectOption,
   runHardwareSelectOptions,
   trainingHardwareOptions,
   trainingHardwareSelectOptions,
 } from './settingsViewModel'
-import type { PreferencesState } from './usePreferences'
 
 interface SettingsComputeHardwareProps {
   data: SettingsData

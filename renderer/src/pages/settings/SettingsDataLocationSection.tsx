@@ -1,9 +1,9 @@
 import { useState } from 'react'
-import { Button } from '../../shared/Button'
-import { ConfirmDialog } from '../../shared/ConfirmDialog'
 import { useT } from '../../shared/i18n'
-import { Notice } from '../../shared/layout'
-import { Modal } from '../../shared/Modal'
+import { Button } from '../../shared/kit/Button'
+import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
+import { Notice } from '../../shared/kit/layout'
+import { Modal } from '../../shared/kit/Modal'
 import { WindowsLongPathRemedyModal } from '../../shared/WindowsLongPathRemedyModal'
 import {
   type DataLocationFlow,

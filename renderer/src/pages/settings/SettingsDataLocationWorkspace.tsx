@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useT } from '../../shared/i18n'
-import { pushErrorToast, pushToast } from '../../shared/toast'
+import { pushErrorToast, pushToast } from '../../shared/kit/toast'
 import {
   type DataLocationFlow,
   type DataLocationSnapshot,

@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { api } from '../../shared/api'
-import { Button } from '../../shared/Button'
 import { HuggingFaceConnectModal } from '../../shared/HuggingFaceConnectModal'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { asRecord, firstPresent } from '../../shared/project'
-import { str } from '../../shared/settingsRecord'
-import { pushToast } from '../../shared/toast'
+import { Button } from '../../shared/kit/Button'
+import { pushToast } from '../../shared/kit/toast'
+import { asRecord, firstPresent } from '../../shared/records/record'
+import { str } from '../../shared/records/settingsRecord'
 import { SettingsRow } from './SettingsRow'
 
 interface SettingsHubRowProps {

@@ -1,13 +1,13 @@
 import { useState } from 'react'
-import { useLanguageInit } from '../../app/LanguageInitContext'
+import { useLanguageInit } from '../../app/contexts/LanguageInitContext'
 import { api } from '../../shared/api'
-import { Button } from '../../shared/Button'
-import { ConfirmDialog } from '../../shared/ConfirmDialog'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { type Language, SUPPORTED_LANGUAGES, useT } from '../../shared/i18n'
-import { pushToast } from '../../shared/toast'
+import { Button } from '../../shared/kit/Button'
+import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
+import { pushToast } from '../../shared/kit/toast'
+import type { PreferencesState } from './data/usePreferences'
 import { SettingsRow } from './SettingsRow'
-import type { PreferencesState } from './usePreferences'
 
 export function SettingsLanguage({ preferences, action }: { preferences: PreferencesState; action: AsyncAction }) {
   const t = useT()

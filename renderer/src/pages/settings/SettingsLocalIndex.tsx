@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { api } from '../../shared/api'
-import { Button } from '../../shared/Button'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
+import { Button } from '../../shared/kit/Button'
 import { SettingsRow } from './SettingsRow'
 
 interface SettingsLocalIndexProps {

@@ -3,10 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLanguage } from '../../shared/i18n'
-import { dismissToast } from '../../shared/toast'
+import { dismissToast } from '../../shared/kit/toast'
 import { connectBackend, later } from '../backend.fixture'
 import { SettingsPage } from './SettingsPage'
-import '../../shared/debugAdvanced'
+import '../../shared/desktop/debugAdvanced'
 
 const ACCOUNT = { profile: { username: 'Ada', email: 'ada@lab.example' }, capabilities: { password: true } }
 

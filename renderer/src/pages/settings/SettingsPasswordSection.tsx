@@ -1,8 +1,8 @@
-import { Button } from '../../shared/Button'
-import { CardHeader } from '../../shared/CardHeader'
 import { useT } from '../../shared/i18n'
-import { ErrorNotice, ProductField } from '../../shared/layout'
-import { PanelCard } from '../../shared/PanelCard'
+import { Button } from '../../shared/kit/Button'
+import { CardHeader } from '../../shared/kit/CardHeader'
+import { ErrorNotice, ProductField } from '../../shared/kit/layout'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import type { PasswordDraft } from './profileViewModel'
 
 const FIELDS = [

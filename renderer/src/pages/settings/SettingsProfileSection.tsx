@@ -1,12 +1,12 @@
 import { useId } from 'react'
-import { Button } from '../../shared/Button'
-import { CardHeader } from '../../shared/CardHeader'
 import { useT } from '../../shared/i18n'
-import { ProductField } from '../../shared/layout'
-import { PanelCard } from '../../shared/PanelCard'
-import { str } from '../../shared/settingsRecord'
+import { Button } from '../../shared/kit/Button'
+import { CardHeader } from '../../shared/kit/CardHeader'
+import { ProductField } from '../../shared/kit/layout'
+import { PanelCard } from '../../shared/kit/PanelCard'
+import { str } from '../../shared/records/settingsRecord'
+import type { SettingsAccount } from './data/settingsData'
 import { PROFILE_FIELDS, type ProfileDraft, type ProfileField, profileRows } from './profileViewModel'
-import type { SettingsAccount } from './settingsData'
 
 interface SettingsProfileSectionProps {
   account: SettingsAccount

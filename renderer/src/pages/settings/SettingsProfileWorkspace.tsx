@@ -2,7 +2,8 @@ import { useState } from 'react'
 import { api } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { pushToast } from '../../shared/toast'
+import { pushToast } from '../../shared/kit/toast'
+import type { SettingsAccount } from './data/settingsData'
 import {
   EMPTY_PASSWORDS,
   editedProfile,
@@ -13,7 +14,6 @@ import {
 } from './profileViewModel'
 import { SettingsPasswordSection } from './SettingsPasswordSection'
 import { SettingsProfileSection } from './SettingsProfileSection'
-import type { SettingsAccount } from './settingsData'
 
 interface SettingsProfileWorkspaceProps {
   /** Null while another section is shown; what was typed stays. */

@@ -1,16 +1,16 @@
 import { useEffect, useRef, useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
-import { Button } from '../../shared/Button'
-import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useT } from '../../shared/i18n'
-import { RsMitKpFields, RsMotionCapOptions } from '../../shared/RsMotionFields'
+import { RsMitKpFields, RsMotionCapOptions } from '../../shared/device/RsMotionFields'
 import {
   type RsMitKpDraft,
   rsMitKpApiPayload,
   rsMitKpControlValues,
   rsMotionCapApiPayload,
   rsMotionCapSelectValue,
-} from '../../shared/rsMotion'
+} from '../../shared/device/rsMotion'
+import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useT } from '../../shared/i18n'
+import { Button } from '../../shared/kit/Button'
 import { SettingsRow } from './SettingsRow'
 
 interface SettingsRsMotionProps {

@@ -1,13 +1,13 @@
 import { FolderOpen } from 'lucide-react'
-import { Button, IconButton } from '../../shared/Button'
-import { CardHeader } from '../../shared/CardHeader'
-import { ConfirmDialog } from '../../shared/ConfirmDialog'
 import { useT } from '../../shared/i18n'
-import { ErrorNotice, Notice, ProductField } from '../../shared/layout'
-import { PanelCard } from '../../shared/PanelCard'
+import { Button, IconButton } from '../../shared/kit/Button'
+import { CardHeader } from '../../shared/kit/CardHeader'
+import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
+import { ErrorNotice, Notice, ProductField } from '../../shared/kit/layout'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import { ProgressBar } from './ProgressBar'
 import { SettingsRow } from './SettingsRow'
-import type { CleanupLevel, StorageCommand, StorageItem } from './SettingsStorageWorkspace'
+import type { CleanupLevel, StorageCommand, StorageItem } from './storageViewModel'
 import {
   CLEANED_ZONES,
   POLICY_FIELDS,

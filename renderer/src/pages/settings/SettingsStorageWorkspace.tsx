@@ -1,17 +1,19 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import type { WebuiRequests } from '../../../../contract/webui'
 import { api } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord } from '../../shared/project'
-import { ScreenPlaceholder } from '../../shared/ScreenPlaceholder'
-import { str } from '../../shared/settingsRecord'
-import { pushNoticeToast } from '../../shared/toast'
+import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
+import { pushNoticeToast } from '../../shared/kit/toast'
+import { asRecord, firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { str } from '../../shared/records/settingsRecord'
 import { SettingsStorageSection } from './SettingsStorageSection'
 import {
   buildSettingsStorageViewModel,
+  type CleanupLevel,
   type PolicyDraft,
+  type StorageCommand,
+  type StorageItem,
   type StorageRecords,
   storageActivityActive,
   storagePolicyPayload,
@@ -20,10 +22,6 @@ import {
 import { usePresence } from './usePresence'
 
 const POLL_MS = 1500
-
-export type CleanupLevel = 'quick' | 'recommended'
-export type StorageCommand = 'pause' | 'resume' | 'rollback'
-export type StorageItem = Parameters<WebuiRequests['showStorageItem']>[0]
 
 interface SettingsStorageWorkspaceProps {
   /** Its section is on the screen. Elsewhere it asks nothing, and keeps what it holds. */

@@ -1,9 +1,9 @@
 import { RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { IconButton } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
+import { IconButton } from '../../shared/kit/Button'
+import { settingsDateTimeText } from './data/settingsData'
 import { SettingsRow } from './SettingsRow'
-import { settingsDateTimeText } from './settingsData'
 import { buildSettingsAccessTokenViewModel } from './settingsViewModel'
 
 interface TokenValidityRowProps {

@@ -1,5 +1,5 @@
 import type { TranslationKey, Translator } from '../../shared/i18n'
-import { asRecord, type ProjectRecord } from '../../shared/project'
+import { asRecord, type ProjectRecord } from '../../shared/records/record'
 
 export type DataLocationBlockedReason = 'unsupported_platform' | 'env_override' | 'runtime_unavailable'
 

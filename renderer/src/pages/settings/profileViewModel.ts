@@ -1,7 +1,7 @@
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord } from '../../shared/project'
-import { str } from '../../shared/settingsRecord'
-import { type SettingsAccount, settingsDateTimeText } from './settingsData'
+import { firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { str } from '../../shared/records/settingsRecord'
+import { type SettingsAccount, settingsDateTimeText } from './data/settingsData'
 
 /** What the operator can change, in the order of the form. */
 export const PROFILE_FIELDS = ['username', 'occupation', 'workplace', 'region', 'locality', 'website'] as const

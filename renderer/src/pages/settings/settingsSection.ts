@@ -1,4 +1,4 @@
-import { advancedSettingsVisible } from '../../shared/debugAdvanced'
+import { advancedSettingsVisible } from '../../shared/desktop/debugAdvanced'
 
 /** In the order of their buttons. */
 export const sectionIds = [

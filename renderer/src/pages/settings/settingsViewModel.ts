@@ -1,6 +1,6 @@
 import type { TranslationKey, Translator } from '../../shared/i18n'
-import { firstPresent } from '../../shared/project'
-import { normalizedStatus, str } from '../../shared/settingsRecord'
+import { firstPresent } from '../../shared/records/record'
+import { normalizedStatus, str } from '../../shared/records/settingsRecord'
 
 const EXPIRING_MS = 5 * 60 * 1000
 

@@ -1,6 +1,7 @@
+import type { WebuiRequests } from '../../../../contract/webui'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord } from '../../shared/project'
-import { normalizedStatus, str } from '../../shared/settingsRecord'
+import { asRecord, firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { normalizedStatus, str } from '../../shared/records/settingsRecord'
 
 export const GIB = 1024 ** 3
 
@@ -277,3 +278,9 @@ function buildStorageTransactionView(transaction: ProjectRecord, t: Translator) 
     needsAttention: !storageTerminalPhases.has(phase),
   }
 }
+
+export type CleanupLevel = 'quick' | 'recommended'
+
+export type StorageCommand = 'pause' | 'resume' | 'rollback'
+
+export type StorageItem = Parameters<WebuiRequests['showStorageItem']>[0]

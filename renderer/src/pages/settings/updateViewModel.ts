@@ -1,6 +1,6 @@
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord } from '../../shared/project'
-import { str } from '../../shared/settingsRecord'
+import { firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { str } from '../../shared/records/settingsRecord'
 import { settingsSoftwareStatusLabel } from './settingsViewModel'
 
 /** The two ways to a newer application: a release that it unpacks beside itself, or a whole new desktop application. */

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { trackAnalyticsEvent } from '../../shared/analytics'
-import { useAdvancedSettingsVisible } from '../../shared/hooks/useAdvancedSettingsVisible'
+import { trackAnalyticsEvent } from '../../shared/desktop/analytics'
+import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSettingsVisible'
 import { type SettingsSection, settingsSectionFromHash } from './settingsSection'
 
 /** The section on the screen. The address leads to it, and follows it. */

@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react'
 import { api, describeTaskError } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { asRecord, type ProjectRecord } from '../../shared/project'
-import { str } from '../../shared/settingsRecord'
-import type { SettingsData } from './settingsData'
+import { asRecord, type ProjectRecord } from '../../shared/records/record'
+import { str } from '../../shared/records/settingsRecord'
+import type { SettingsData } from './data/settingsData'
 import {
   buildUpdateViewModel,
   isShellUpdateActive,

@@ -1,5 +1,5 @@
 import { useT } from '../../shared/i18n'
-import type { ProjectRecord } from '../../shared/project'
+import type { ProjectRecord } from '../../shared/records/record'
 import { RemoteCurrentSessionCard } from './RemoteCurrentSessionCard'
 import { RemoteReadinessCard } from './RemoteReadinessCard'
 import { RemoteRecentSessionsCard } from './RemoteRecentSessionsCard'

@@ -1,6 +1,6 @@
-import { CardHeader } from '../../shared/CardHeader'
 import { useT } from '../../shared/i18n'
-import { PanelCard } from '../../shared/PanelCard'
+import { CardHeader } from '../../shared/kit/CardHeader'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import type { RecentSessionRow } from './remoteOverviewViewModel'
 
 export function RemoteRecentSessionsCard({ rows }: { rows: RecentSessionRow[] }) {

@@ -1,8 +1,8 @@
 import { RefreshCw } from 'lucide-react'
-import { Button } from '../../shared/Button'
-import { CardHeader } from '../../shared/CardHeader'
 import { useT } from '../../shared/i18n'
-import { PanelCard } from '../../shared/PanelCard'
+import { Button } from '../../shared/kit/Button'
+import { CardHeader } from '../../shared/kit/CardHeader'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import { remoteServiceBadge } from './remoteOverviewViewModel'
 import type { RemoteOverview } from './useRemoteOverview'
 

@@ -1,7 +1,7 @@
 import { Cable, RefreshCw } from 'lucide-react'
-import { Button } from '../../shared/Button'
 import { useT } from '../../shared/i18n'
-import { PanelCard } from '../../shared/PanelCard'
+import { Button } from '../../shared/kit/Button'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import type { WorkspaceArmViewModel } from './workspaceDashboardViewModel'
 
 const TONES = { connected: 'good', disconnected: 'bad', unknown: 'neutral' } as const

@@ -1,5 +1,5 @@
 import { useT } from '../../shared/i18n'
-import { PanelCard } from '../../shared/PanelCard'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import type { WorkspaceAssetsViewModel } from './workspaceDashboardViewModel'
 
 export function WorkspaceAssetsSection({ assets }: { assets: WorkspaceAssetsViewModel }) {

@@ -1,6 +1,6 @@
 import { ArrowRight } from 'lucide-react'
 import { useT } from '../../shared/i18n'
-import { PanelCard } from '../../shared/PanelCard'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import { ProjectPurposeChip } from '../../shared/ProjectPurposeChip'
 import { WorkspaceSteps } from './WorkspaceSteps'
 import type { WorkspaceWorkflowViewModel } from './workspaceDashboardViewModel'

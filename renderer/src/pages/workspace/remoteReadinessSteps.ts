@@ -1,6 +1,6 @@
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord, str } from '../../shared/project'
+import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import type { WorkspaceStep } from './WorkspaceSteps'
 
 /** How far the one arm and the cameras are that a remote operator needs. */

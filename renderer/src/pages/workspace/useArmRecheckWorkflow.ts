@@ -1,11 +1,11 @@
-import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/analytics'
 import { api } from '../../shared/api'
-import { armConnectionWarningNotice } from '../../shared/armConnection'
+import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
+import { armConnectionWarningNotice } from '../../shared/device/armConnection'
 import { setupRobotHardwareId, setupRobotModel, setupRobotType } from '../../shared/device/setup'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { t } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/project'
-import { dismissToast, pushNoticeToast, pushToast, useActionToastFeedback } from '../../shared/toast'
+import { dismissToast, pushNoticeToast, pushToast, useActionToastFeedback } from '../../shared/kit/toast'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 
 const WARNING = 'workspace:arm-connection'
 

@@ -3,7 +3,7 @@ import { api } from '../../shared/api'
 import { getEdgeStatus, isEdgePeerConnected } from '../../shared/edge'
 import { usePoll } from '../../shared/hooks/usePoll'
 import { useResource } from '../../shared/hooks/useResource'
-import { asRecord, str } from '../../shared/project'
+import { asRecord, str } from '../../shared/records/record'
 import { remoteSessionList } from '../../shared/remoteSession'
 
 const SESSIONS_POLL_MS = 5000

@@ -1,22 +1,19 @@
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Translator } from '../../shared/i18n'
 import {
-  asRecord,
   datasetRecordId,
-  firstPresent,
   modelDisplayName,
   modelRecordId,
   type ProjectAssetSummary,
   type ProjectPurpose,
-  type ProjectRecord,
   projectActionCount,
   projectAssetSummary,
   projectNextSuggestion,
   projectPurpose,
   projectStatusBadge,
   projectTrainJobSucceeded,
-  str,
 } from '../../shared/project'
+import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
 import type { WorkspaceStep } from './WorkspaceSteps'
 
 export interface WorkspaceDashboardInput {

@@ -1,5 +1,5 @@
-import type { RegionCurrency } from '../regionCurrency'
 import { isRecord, type JsonObject } from './apiError'
+import type { RegionCurrency } from './region'
 import { get, patch, path, post, put, queryString, remove, unconfirmedError } from './requests'
 
 export const getAccount = () => get('/api/account')

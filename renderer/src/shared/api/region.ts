@@ -19,3 +19,6 @@ export async function fetchRegionTimezoneBody(): Promise<JsonObject | null> {
     return null
   }
 }
+
+/** Selects prices, payment options and the currency of the welcome benefit, never an amount of credits. */
+export type RegionCurrency = 'CNY' | 'USD'

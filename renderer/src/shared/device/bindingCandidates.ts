@@ -1,5 +1,5 @@
 import type { Translator } from '../i18n'
-import { asRecord, firstPresent, num, str } from '../project'
+import { asRecord, firstPresent, num, str } from '../records/record'
 
 /** One port or CAN channel that an arm can be bound to. */
 export interface DeviceConnectionCandidate {

@@ -1,4 +1,4 @@
-import { asRecord, firstPresent } from '../project'
+import { asRecord, firstPresent } from '../records/record'
 import { normalizedStatus, stringValue } from './normalization'
 import { calibrationIsCompleted, calibrationMode } from './workflowRecords'
 

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import {
-  cameraBindingPayload,
   cameraFpsMatchRequest,
   cameraModesForSelection,
   cameraRecommendedMode,
   cameraStreamSettingsConfirmed,
 } from './camera'
+import { cameraBindingPayload } from './cameraBinding'
 import { normalizeDeviceSetupDraft } from './setup'
 
 test.each([

@@ -1,5 +1,6 @@
 import { isRecord } from '../api'
-import { asRecord, firstPresent, num, type ProjectRecord } from '../project'
+import { asRecord, firstPresent, num, type ProjectRecord } from '../records/record'
+import { cameraBindingPayload } from './cameraBinding'
 import { stringValue } from './normalization'
 import type { DeviceSetupDraft } from './setup'
 
@@ -14,20 +15,6 @@ export interface DeviceCameraMode {
 }
 
 type Stream = Pick<DeviceCameraMode, 'width' | 'height' | 'fps'>
-
-/** A camera's source as the backend keeps it: device numbers are numbers, paths are texts. */
-export function cameraBindingPayload<Empty extends string | null>(
-  source: string,
-  emptyValue: Empty,
-): string | number | Empty {
-  const text = source.trim()
-  if (!text) return emptyValue
-  return /^-?\d+$/.test(text) ? Number(text) : text
-}
-
-export function cameraStableBindingPayload(stableId: string): string | null {
-  return stableId.trim() || null
-}
 
 /** All modes of the selected camera, the smallest first. */
 export function cameraModesForSelection(cameras: readonly unknown[], source: string): DeviceCameraMode[] {

@@ -1,4 +1,4 @@
-import { asRecord, firstPresent, type ProjectRecord } from '../project'
+import { asRecord, firstPresent, type ProjectRecord } from '../records/record'
 import { stringValue } from './normalization'
 
 export type CameraLivenessRole = 'front' | 'wrist'

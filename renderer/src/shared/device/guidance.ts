@@ -1,4 +1,4 @@
-import { asRecord, firstPresent } from '../project'
+import { asRecord, firstPresent } from '../records/record'
 import { normalizedStatus, stringValue } from './normalization'
 
 /** The backend's replies about access to the devices, as far as they have arrived. */

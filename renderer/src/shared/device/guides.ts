@@ -1,4 +1,4 @@
-import { HARDWARE_WIKI } from '../makerAddresses'
+import { HARDWARE_WIKI } from '../desktop/makerAddresses'
 import { isK330DmFollower, isK330RsFollower } from './profiles'
 import { type SetupRecord, setupRobotType } from './setup'
 

@@ -1,4 +1,4 @@
-import { str } from '../project'
+import { str } from '../records/record'
 
 export interface DeviceServo {
   /** As the arm's bus knows it. */

@@ -1,5 +1,5 @@
-import { firstPresent, num, type ProjectRecord } from '../project'
-import { cameraBindingPayload, cameraStableBindingPayload } from './camera'
+import { firstPresent, num, type ProjectRecord } from '../records/record'
+import { cameraBindingPayload, cameraStableBindingPayload } from './cameraBinding'
 import { stringValue } from './normalization'
 import { DEVICE_HARDWARE_PROFILES, DEVICE_SOFTWARE_PROFILES, type DeviceProfileId } from './profiles'
 

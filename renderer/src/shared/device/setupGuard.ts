@@ -1,4 +1,4 @@
-import { asRecord, firstPresent } from '../project'
+import { asRecord, firstPresent } from '../records/record'
 import { normalizedStatus } from './normalization'
 
 export type DeviceSetupGuardReason = 'device-calibration' | 'device-teleop'

@@ -1,5 +1,5 @@
 import type { TranslationKey, Translator } from '../i18n'
-import { asRecord, firstPresent, num, type ProjectRecord, str } from '../project'
+import { asRecord, firstPresent, num, type ProjectRecord, str } from '../records/record'
 
 /** A state of the backend in one spelling; a missing one is "idle". */
 export function normalizedDeviceState(value: unknown): string {

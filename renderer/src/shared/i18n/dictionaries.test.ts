@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { translateForLanguage } from '../i18n'
+import { translateForLanguage } from '.'
 import { DICTS } from './dictionaries'
 import { SUPPORTED_LANGUAGES } from './languages'
 import { SAME_AS_ENGLISH as sameInFrench } from './locales/fr/sameAsEnglish'

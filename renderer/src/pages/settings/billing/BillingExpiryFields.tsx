@@ -1,5 +1,5 @@
 import { useT } from '../../../shared/i18n'
-import { ProductField } from '../../../shared/layout'
+import { ProductField } from '../../../shared/kit/layout'
 import type { BillingCheckoutExpirySelection } from './billingCheckoutExpiry'
 
 interface BillingExpiryFieldsProps {

@@ -1,8 +1,8 @@
 import { ArrowDown, ArrowUp } from 'lucide-react'
 import type { MouseEvent } from 'react'
-import { Button } from '../../../shared/Button'
 import { type TranslationKey, useT } from '../../../shared/i18n'
-import { Notice } from '../../../shared/layout'
+import { Button } from '../../../shared/kit/Button'
+import { Notice } from '../../../shared/kit/layout'
 import { BillingStatusBadge } from './BillingStatusBadge'
 import {
   type BillingHistoryFilter,

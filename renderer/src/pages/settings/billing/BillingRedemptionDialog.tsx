@@ -1,7 +1,7 @@
-import { Button } from '../../../shared/Button'
 import { useT } from '../../../shared/i18n'
-import { submitOnEnter } from '../../../shared/keyboard'
-import { Modal } from '../../../shared/Modal'
+import { Button } from '../../../shared/kit/Button'
+import { submitOnEnter } from '../../../shared/kit/keyboard'
+import { Modal } from '../../../shared/kit/Modal'
 import type { useBillingRedemption } from './useBillingRedemption'
 
 export type Redemption = ReturnType<typeof useBillingRedemption>

@@ -4,10 +4,10 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { useAsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { setLanguage, t } from '../../../shared/i18n'
-import { ToastPortal } from '../../../shared/ToastPortal'
-import { dismissToast, useActionToastFeedback } from '../../../shared/toast'
+import { ToastPortal } from '../../../shared/kit/ToastPortal'
+import { dismissToast, useActionToastFeedback } from '../../../shared/kit/toast'
 import { connectBackend, later, nobodyThere, refusal } from '../../backend.fixture'
-import { readSettingsAccount, type SettingsData } from '../settingsData'
+import { readSettingsAccount, type SettingsData } from '../data/settingsData'
 import { SettingsBillingWorkspace } from './SettingsBillingWorkspace'
 
 const PACKAGE = { product_key: 'p1', product_type: 'grant', credits: 68493, amount_usd_minor: 199, label: 'Starter' }

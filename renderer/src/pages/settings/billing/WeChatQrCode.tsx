@@ -2,7 +2,7 @@ import { LoaderCircle } from 'lucide-react'
 import { toDataURL } from 'qrcode'
 import { useEffect, useState } from 'react'
 import { useT } from '../../../shared/i18n'
-import { Notice } from '../../../shared/layout'
+import { Notice } from '../../../shared/kit/layout'
 
 export function WeChatQrCode({ code }: { code: string }) {
   const t = useT()

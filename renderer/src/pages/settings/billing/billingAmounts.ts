@@ -1,6 +1,6 @@
 import type { Translator } from '../../../shared/i18n'
+import { str } from '../../../shared/records/settingsRecord'
 import { billingCreditsToDesktop } from '../../../shared/regionCurrency'
-import { str } from '../../../shared/settingsRecord'
 
 /** A finite number, also one written as text; null for anything else. */
 export function signedNumber(value: unknown): number | null {

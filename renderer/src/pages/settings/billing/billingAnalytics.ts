@@ -1,4 +1,4 @@
-import { trackAnalyticsEvent } from '../../../shared/analytics'
+import { trackAnalyticsEvent } from '../../../shared/desktop/analytics'
 
 /** Orders that were reported as placed and not yet as ended. They outlive the screen, not the page. */
 const openOrders = new Set<string>()

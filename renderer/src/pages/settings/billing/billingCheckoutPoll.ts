@@ -1,5 +1,5 @@
-import { asRecord, firstPresent, type ProjectRecord } from '../../../shared/project'
-import { str } from '../../../shared/settingsRecord'
+import { asRecord, firstPresent, type ProjectRecord } from '../../../shared/records/record'
+import { str } from '../../../shared/records/settingsRecord'
 
 export type BillingCheckoutUiStatus =
   'awaiting_payment' | 'reviewing' | 'paid' | 'payment_failed' | 'fulfilled' | 'failed'

@@ -1,6 +1,6 @@
 import type { Translator } from '../../../shared/i18n'
-import type { ProjectRecord } from '../../../shared/project'
-import { str } from '../../../shared/settingsRecord'
+import type { ProjectRecord } from '../../../shared/records/record'
+import { str } from '../../../shared/records/settingsRecord'
 import { formatSignedCredits } from './billingAmounts'
 import {
   billingOrderDisplayStatus,

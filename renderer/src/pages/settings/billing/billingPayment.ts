@@ -1,7 +1,7 @@
+import type { RegionCurrency } from '../../../shared/api/region'
 import type { Translator } from '../../../shared/i18n'
-import { asRecord, firstPresent } from '../../../shared/project'
-import type { RegionCurrency } from '../../../shared/regionCurrency'
-import { str } from '../../../shared/settingsRecord'
+import { asRecord, firstPresent } from '../../../shared/records/record'
+import { str } from '../../../shared/records/settingsRecord'
 import { formatMoneyMinor, moneyUsd } from './billingAmounts'
 import type { Price } from './creditPackage'
 

@@ -1,5 +1,5 @@
-import { asRecord, firstPresent } from '../../../shared/project'
-import { str } from '../../../shared/settingsRecord'
+import { asRecord, firstPresent } from '../../../shared/records/record'
+import { str } from '../../../shared/records/settingsRecord'
 
 /** What the catalog says of a product. Only what it lists as open for sale may be ordered. */
 export interface BillingProduct {

@@ -1,6 +1,6 @@
 import type { TranslationKey, Translator } from '../../../shared/i18n'
-import { firstPresent, type ProjectRecord } from '../../../shared/project'
-import { str } from '../../../shared/settingsRecord'
+import { firstPresent, type ProjectRecord } from '../../../shared/records/record'
+import { str } from '../../../shared/records/settingsRecord'
 import { creditFigure, formatCredits, formatSignedCredits, nonNegativeNumber } from './billingAmounts'
 import { lowerText } from './billingOrder'
 

@@ -1,6 +1,6 @@
+import type { RegionCurrency } from '../../../shared/api/region'
 import type { Translator } from '../../../shared/i18n'
-import type { ProjectRecord } from '../../../shared/project'
-import type { RegionCurrency } from '../../../shared/regionCurrency'
+import type { ProjectRecord } from '../../../shared/records/record'
 import {
   accountArray,
   accountCapabilityEnabled,
@@ -10,8 +10,8 @@ import {
   type SettingsListPayload,
   settingsListItems,
   str,
-} from '../../../shared/settingsRecord'
-import type { SettingsAccount } from '../settingsData'
+} from '../../../shared/records/settingsRecord'
+import type { SettingsAccount } from '../data/settingsData'
 import { formatCredits, formatHours, formatSignedCredits, signedNumber } from './billingAmounts'
 import { buildBillingDetailRows } from './billingOrderRows'
 import { normalizePaymentOption, packagePriceForPaymentOptions } from './billingPayment'

@@ -1,7 +1,7 @@
+import type { RegionCurrency } from '../../../shared/api/region'
 import type { Translator } from '../../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord } from '../../../shared/project'
-import type { RegionCurrency } from '../../../shared/regionCurrency'
-import { str } from '../../../shared/settingsRecord'
+import { asRecord, firstPresent, type ProjectRecord } from '../../../shared/records/record'
+import { str } from '../../../shared/records/settingsRecord'
 import { amountMinor, currencyCode, nonNegativeNumber } from './billingAmounts'
 
 /** What is needed to say what something costs. */

@@ -1,6 +1,6 @@
 import type { TranslationKey } from '../../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord } from '../../../shared/project'
-import { str } from '../../../shared/settingsRecord'
+import { asRecord, firstPresent, type ProjectRecord } from '../../../shared/records/record'
+import { str } from '../../../shared/records/settingsRecord'
 import { signedNumber } from './billingAmounts'
 import { type BillingCheckoutUiStatus, projectBillingCheckoutUiStatus } from './billingCheckoutPoll'
 import { billingPaymentAmount } from './billingOrder'

@@ -1,11 +1,11 @@
 import { useRef, useState } from 'react'
 import { api } from '../../../shared/api'
-import { openExternalPage } from '../../../shared/externalPage'
+import type { RegionCurrency } from '../../../shared/api/region'
+import { openExternalPage } from '../../../shared/desktop/externalPage'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
-import { firstPresent, type ProjectRecord } from '../../../shared/project'
-import type { RegionCurrency } from '../../../shared/regionCurrency'
-import { pushToast } from '../../../shared/toast'
+import { pushToast } from '../../../shared/kit/toast'
+import { firstPresent, type ProjectRecord } from '../../../shared/records/record'
 import { trackCancelOrder, trackServicePurchase, trackServicePurchaseSuccess } from './billingAnalytics'
 import {
   checkoutExpiryErrorKeys,

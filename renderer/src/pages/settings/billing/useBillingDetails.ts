@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import { api } from '../../../shared/api'
 import { useResource } from '../../../shared/hooks/useResource'
 import type { Language } from '../../../shared/i18n'
-import { asRecord, type ProjectRecord } from '../../../shared/project'
+import { asRecord, type ProjectRecord } from '../../../shared/records/record'
 
 export type BillingTab = 'manage' | 'history'
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { ApiError, api, describeApiError } from '../../../shared/api'
-import { asRecord, type ProjectRecord } from '../../../shared/project'
+import { asRecord, type ProjectRecord } from '../../../shared/records/record'
 import {
   billingOrderDetailFromHistoryItem,
   billingOrderHasRemoteDetail,

@@ -1,0 +1,326 @@
+import { StrictMode, useState } from 'react'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { connectBackend, later, refusal } from '../pages/backend.fixture'
+import {
+  ACTIVE_TASK_RELEASE_REQUIRED,
+  type ActiveTaskStopResult,
+  completePendingActiveTaskNavigation,
+  useActiveTaskNavigationGuard,
+} from '../shared/arms/activeTaskNavigation'
+import { setLanguage } from '../shared/i18n'
+import { Modal } from '../shared/kit/Modal'
+import { dismissToast } from '../shared/kit/toast'
+import { App } from './App'
+import '../styles/tokens.css'
+import '../styles/base.css'
+import '../styles/components.css'
+import '../styles/frame.css'
+
+const READY = { ready: true, managed: true }
+const EXITED = { ready: false, managed: true, phase: 'backend-exited', error: 'backend exited', logPath: '/log' }
+
+/** What the shell would push. */
+const push = { status: (_: unknown) => {}, quitBlocked: (_: unknown) => {}, shutdown: () => {} }
+let backend: ReturnType<typeof connectBackend>
+
+/** The workbench's shell, with its backend in this state. */
+function connect(status: unknown, bridge: object = {}) {
+  const subscription = (name: keyof typeof push) => (callback: () => void) => {
+    push[name] = callback
+    return () => {}
+  }
+  const answers = {
+    'GET /api/version': { app_version: 'v2.4.1' },
+    'GET /api/preferences': { language: 'en', language_configured: true },
+    'GET /api/cloud/auth/me': { authenticated: false, user: null },
+    'GET /api/projects/active': { project_type: 'ai_training' },
+  }
+  backend = connectBackend(answers, {
+    appMode: 'desktop',
+    getBackendStartupStatus: async () => status,
+    onBackendStartupStatusChanged: subscription('status'),
+    onQuitBlocked: subscription('quitBlocked'),
+    onShutdownStarted: subscription('shutdown'),
+    ...bridge,
+  })
+}
+
+async function open(hash: string, task?: RunningTaskProps) {
+  window.location.hash = hash
+  await render(
+    <StrictMode>
+      <App />
+      {task && <RunningTask {...task} />}
+    </StrictMode>,
+  )
+}
+
+interface RunningTaskProps {
+  stop: () => Promise<ActiveTaskStopResult>
+}
+
+/** Stands in for a screen whose task holds the arms, and shows it in a dialog. */
+function RunningTask({ stop }: RunningTaskProps) {
+  const [shown, setShown] = useState(false)
+  useActiveTaskNavigationGuard({ active: true, reason: 'recording', stop })
+  return (
+    <>
+      <button type="button" onClick={() => setShown(true)}>
+        Show the arm
+      </button>
+      {shown && <Modal title="The arm" onClose={() => setShown(false)} />}
+    </>
+  )
+}
+
+beforeEach(async () => {
+  await page.viewport(1120, 760)
+  setLanguage('en')
+})
+
+afterEach(() => {
+  dismissToast()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+const heading = (name: string) => page.getByRole('heading', { name })
+const button = (name: string) => page.getByRole('button', { name })
+
+describe('the backend', () => {
+  test('dies, is restarted once however often one presses, and returns to one fresh screen', async () => {
+    let finishRestart = (_: unknown) => {}
+    const restartBackendSidecar = vi.fn(() => new Promise((resolve) => (finishRestart = resolve)))
+    connect(READY, { restartBackendSidecar })
+    await open('#/device')
+    await expect.element(heading('Device Setup')).toBeVisible()
+    const firstScreen = heading('Device Setup').element()
+
+    push.status(EXITED)
+    await expect.element(heading('Backend unavailable')).toBeVisible()
+    expect(firstScreen.isConnected).toBe(false)
+    expect(document.activeElement?.textContent).toContain('Backend unavailable')
+
+    const restart = button('Restart local service')
+    await restart.click()
+    await expect.element(button('Restarting local service…')).toBeDisabled()
+    expect(restartBackendSidecar).toHaveBeenCalledOnce()
+
+    backend.requests.length = 0
+    const screens: Node[] = []
+    const watch = new MutationObserver((changes) => {
+      for (const { addedNodes } of changes) screens.push(...addedNodes)
+    })
+    watch.observe(document.getElementById('main-content')!, { childList: true })
+    finishRestart({ ok: true })
+    push.status({ ...EXITED, starting: true, phase: 'manual-restart' })
+    push.status(READY)
+    push.status(READY)
+    await expect.element(heading('Device Setup')).toBeVisible()
+    await expect.element(heading('Backend unavailable')).not.toBeInTheDocument()
+    watch.disconnect()
+    expect(screens).toHaveLength(1)
+    expect(backend.requests).toEqual([...new Set(backend.requests)])
+  })
+
+  test('is waited for: nothing asks it before it is ready', async () => {
+    connect({ managed: true, starting: true, phase: 'extract-runtime', progress: 20 })
+    await open('#/settings')
+    await expect.element(page.getByRole('alertdialog', { name: 'Extracting the local Runtime' })).toBeVisible()
+    await expect.element(page.getByRole('progressbar')).toHaveAttribute('aria-valuenow', '20')
+    await expect.element(heading('Settings')).not.toBeInTheDocument()
+    expect(backend.requests).toEqual([])
+    push.status(READY)
+    await expect.element(heading('Settings')).toBeVisible()
+  })
+
+  test('could not be restarted: the operator is told and may try again', async () => {
+    connect(EXITED, { restartBackendSidecar: async () => ({ ok: false }) })
+    await open('#/overview')
+    await button('Restart local service').click()
+    await expect.element(page.getByText('The local service could not be restarted.')).toBeVisible()
+    await expect.element(button('Restart local service')).toBeEnabled()
+  })
+
+  test.each([
+    { answer: { ok: true, path: '/tmp/startup.zip' }, told: 'Startup diagnostics exported: /tmp/startup.zip' },
+    { answer: { ok: false, canceled: true }, told: 'Startup diagnostics export canceled' },
+    { answer: { ok: true }, told: 'Startup diagnostics could not be exported.' },
+  ])('diagnostics answered with $answer', async ({ answer, told }) => {
+    connect(EXITED, { exportStartupDiagnostics: async () => answer })
+    await open('#/overview')
+    await button('Export startup diagnostics').click()
+    await expect.element(page.getByText(told)).toBeVisible()
+  })
+})
+
+describe('a running task', () => {
+  const dialog = page.getByRole('dialog', { name: 'Leave this page?' })
+  const leave = button('Stop and leave')
+
+  const WAYS_OUT = [
+    { way: 'a tab', go: () => page.getByRole('tab', { name: 'Run' }).click() },
+    { way: 'a link', go: () => page.getByRole('link', { name: 'Settings' }).click() },
+    { way: 'the arrow keys', go: () => userEvent.type(page.getByRole('tab', { name: 'Datasets' }), '{ArrowRight}') },
+    { way: 'a typed address', go: () => window.location.assign('#/run') },
+    { way: 'Back', go: () => window.history.back() },
+  ]
+
+  test.each(WAYS_OUT)('is not left by $way unless it stops', async ({ go }) => {
+    connect(READY)
+    window.location.hash = '#/models'
+    let result: ActiveTaskStopResult = false
+    const stop = vi.fn(async () => result)
+    await open('#/data', { stop })
+    await expect.element(heading('Datasets')).toBeVisible()
+
+    await go()
+    await expect.element(dialog).toBeVisible()
+    expect(window.location.hash).toBe('#/data')
+    expect(stop).not.toHaveBeenCalled()
+
+    await leave.click()
+    await expect.element(page.getByText('The task could not be stopped safely.')).toBeVisible()
+    await expect.element(heading('Datasets')).toBeInTheDocument()
+    expect(window.location.hash).toBe('#/data')
+
+    result = true
+    await leave.click()
+    await expect.element(heading('Datasets')).not.toBeInTheDocument()
+    await expect.element(dialog).not.toBeInTheDocument()
+    expect(window.location.hash).not.toBe('#/data')
+  })
+
+  test('goes on when the operator stays', async () => {
+    connect(READY)
+    const stop = vi.fn(async () => true)
+    await open('#/data', { stop })
+    await page.getByRole('link', { name: 'Settings' }).click()
+    await userEvent.keyboard('{Escape}')
+    await expect.element(dialog).not.toBeInTheDocument()
+    await expect.element(heading('Datasets')).toBeVisible()
+    expect(stop).not.toHaveBeenCalled()
+  })
+
+  test('keeps its own dialog when Escape answers the question above it', async () => {
+    connect(READY)
+    let settleStop = (_: boolean) => {}
+    await open('#/data', { stop: () => new Promise((resolve) => (settleStop = resolve)) })
+    await button('Show the arm').click()
+    window.location.assign('#/run')
+    await leave.click()
+    await expect.element(button('Stopping…')).toBeDisabled()
+    await userEvent.keyboard('{Escape}')
+    settleStop(false)
+    await expect.element(page.getByText('The task could not be stopped safely.')).toBeVisible()
+    await userEvent.keyboard('{Escape}')
+    await expect.element(dialog).not.toBeInTheDocument()
+    await expect.element(page.getByRole('dialog', { name: 'The arm' })).toBeVisible()
+  })
+
+  test('can be stopped although the language is not known', async () => {
+    connect(READY)
+    backend.answers['GET /api/preferences'] = refusal(1000)
+    await open('#/data', { stop: async () => true })
+    await expect.element(heading('Datasets')).toBeVisible()
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  })
+
+  test('that ends with the arm held is left only after its release', async () => {
+    connect(READY)
+    await open('#/data', { stop: async () => ACTIVE_TASK_RELEASE_REQUIRED })
+    expect(completePendingActiveTaskNavigation()).toBe(false)
+    await page.getByRole('link', { name: 'Settings' }).click()
+    await leave.click()
+    await expect.element(dialog).not.toBeInTheDocument()
+    await page.getByRole('link', { name: 'Home' }).click()
+    await expect.element(dialog).not.toBeInTheDocument()
+    expect(window.location.hash).toBe('#/data')
+    expect(completePendingActiveTaskNavigation()).toBe(true)
+    await expect.element(heading('Settings')).toBeVisible()
+  })
+})
+
+test('while the index is rebuilt, the arm can be stopped and nothing else pressed', async () => {
+  connect(READY)
+  const rebuilt = later()
+  Object.assign(backend.answers, {
+    'GET /api/projects/active': { project_type: 'action_playback' },
+    'GET /api/actions': refusal(1049),
+    'GET /api/actions/runtime': { machine_state: 'playing_back', busy: true, active_job: { job_id: 'j' } },
+    'POST /api/storage/resource-index/rebuild': rebuilt.answer,
+    'POST /api/actions/playbacks/j/stop': { job_id: 'j', status: 'stopping' },
+  })
+  await open('#/activity')
+  const mask = page.getByRole('alertdialog')
+  await expect.element(mask).toBeVisible()
+  const stop = page.getByRole('button', { name: /stop/i }).first()
+  await expect.element(stop).toBeVisible()
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement).toBe(stop.element())
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement).toBe(stop.element())
+  await stop.click()
+  await expect.poll(() => backend.requests).toContain('POST /api/actions/playbacks/j/stop')
+  backend.answers['GET /api/actions'] = []
+  rebuilt.give({})
+  await expect.element(mask).not.toBeInTheDocument()
+})
+
+test('the steps are those of the active project, and a step that it lacks leads to its overview', async () => {
+  connect(READY)
+  backend.answers['GET /api/projects/active'] = { project_type: 'action_playback' }
+  await open('#/models')
+  await expect.element(page.getByRole('tab', { name: 'Action playback' })).toBeVisible()
+  await expect.element(page.getByRole('tab', { name: 'Train' })).not.toBeInTheDocument()
+  await expect.element(page.getByRole('tab', { name: 'Overview' })).toHaveAttribute('aria-selected', 'true')
+})
+
+test('the skip link leads past the top bar without leaving the screen', async () => {
+  connect(READY)
+  await open('#/settings')
+  await expect.element(heading('Settings')).toBeVisible()
+  const link = page.getByRole('link', { name: 'Skip to main content' }).element()
+  link.focus()
+  const { x, y } = link.getBoundingClientRect()
+  expect(document.elementFromPoint(x + 20, y + 20)).toBe(link)
+  await userEvent.keyboard('{Enter}')
+  expect(document.activeElement?.id).toBe('main-content')
+  expect(window.location.hash).toBe('#/settings')
+})
+
+describe('quitting', () => {
+  test('is refused with a toast, or with a dialog that stays while data moves', async () => {
+    connect(READY)
+    await open('#/overview')
+    push.quitBlocked('recording')
+    await expect.element(page.getByText('Quit again to force close.')).toBeVisible()
+    push.quitBlocked({ reason: ' data_migration ' })
+    const dialog = page.getByRole('dialog', { name: 'Moving data' })
+    await expect.element(dialog).toBeVisible()
+    await userEvent.keyboard('{Escape}')
+    await expect.element(dialog).toBeVisible()
+    await button('Close').last().click()
+    await expect.element(dialog).not.toBeInTheDocument()
+  })
+
+  test('covers the page, its dialogs and every earlier notice until the end', async () => {
+    connect(READY)
+    await open('#/overview', { stop: async () => true })
+    await button('Show the arm').click()
+    push.quitBlocked({ reason: 'recording' })
+    push.quitBlocked({ reason: 'data_migration' })
+    await expect.element(page.getByRole('dialog', { name: 'Moving data' })).toBeVisible()
+    push.shutdown()
+    await expect.element(page.getByText('Quit again to force close.')).not.toBeInTheDocument()
+    await expect.element(page.getByRole('dialog', { name: 'Moving data' })).not.toBeInTheDocument()
+    const mask = page.getByRole('alertdialog', { name: 'Cleaning up the runtime' })
+    await expect.element(mask).toBeVisible()
+    const { width, height } = document.documentElement.getBoundingClientRect()
+    expect(mask.element().contains(document.elementFromPoint(width / 2, height / 2))).toBe(true)
+    push.status(READY)
+    await expect.element(mask).toBeVisible()
+  })
+})

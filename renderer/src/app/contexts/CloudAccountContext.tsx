@@ -1,0 +1,78 @@
+import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
+import { api, describeApiError } from '../../shared/api'
+import { t } from '../../shared/i18n'
+import { pushToast } from '../../shared/kit/toast'
+import { useRegionCurrencyReady } from '../../shared/useRegionCurrency'
+import { useCloudSession } from './useCloudSession'
+import { useWelcomeBenefit } from './useWelcomeBenefit'
+
+const CloudAccountContext = createContext<ReturnType<typeof useCloudAccountState> | null>(null)
+
+export function CloudAccountProvider({ children }: { children: ReactNode }) {
+  return <CloudAccountContext value={useCloudAccountState()}>{children}</CloudAccountContext>
+}
+
+export function useCloudAccount() {
+  const account = useContext(CloudAccountContext)
+  if (!account) throw new Error('useCloudAccount must be used within CloudAccountProvider')
+  return account
+}
+
+function useCloudAccountState() {
+  const { identity, sessionStatus, accountRevision, growAccountRevision, refreshAfterAuth } = useCloudSession()
+  const { account } = identity
+  const benefit = useWelcomeBenefit(account, accountRevision, growAccountRevision)
+  const regionCurrencyReady = useRegionCurrencyReady()
+  const [authOpen, setAuthOpen] = useState(false)
+  const [accountMenuOpen, setAccountMenuOpen] = useState(false)
+  const [logoutOpen, setLogoutOpen] = useState(false)
+  const [logoutBusy, setLogoutBusy] = useState(false)
+
+  useEffect(() => {
+    if (account) return
+    setAccountMenuOpen(false)
+    setLogoutOpen(false)
+  }, [account])
+
+  async function logout() {
+    if (logoutBusy) return
+    setLogoutBusy(true)
+    try {
+      await api.logoutCloud()
+    } catch (error) {
+      pushToast(describeApiError(error) || t('settings.cloud.logout'), 'error')
+      return
+    } finally {
+      setLogoutBusy(false)
+    }
+    setLogoutOpen(false)
+    // The account is signed out already; the read that follows may wait long for the cloud.
+    refreshAfterAuth('logout')
+    pushToast(t('settings.cloud.logoutDone'))
+  }
+
+  return {
+    ...benefit,
+    account,
+    authenticated: account !== '',
+    /** Grows with every change of the account; what was read for an earlier one is out of date. */
+    accountRevision,
+    sessionStatus,
+    regionCurrencyReady,
+    authOpen,
+    setAuthOpen,
+    accountMenuOpen,
+    toggleAccountMenu: () => setAccountMenuOpen((open) => !open),
+    closeAccountMenu: () => setAccountMenuOpen(false),
+    logoutOpen,
+    logoutBusy,
+    openLogout() {
+      setAccountMenuOpen(false)
+      setLogoutOpen(true)
+    },
+    closeLogout: () => setLogoutOpen(false),
+    logout,
+    /** Reads the session anew; true when an account is signed in afterwards. Never rejects. */
+    refreshAfterAuth,
+  }
+}

@@ -1,0 +1,104 @@
+import { type Dispatch, type SetStateAction, useEffect, useState } from 'react'
+import { api, subscribeCloudAuthInvalidation } from '../../shared/api'
+import { setAnalyticsUser, trackAnalyticsEvent } from '../../shared/desktop/analytics'
+import { useBackendStartup } from './BackendStartupContext'
+import { type CloudIdentity, NOBODY, readCloudIdentity } from './cloudIdentity'
+
+export type CloudAuthChange = 'login' | 'register' | 'logout'
+
+interface CloudSession {
+  identity: CloudIdentity
+  /** Of the last read. A failed one leaves the account as it was. */
+  sessionStatus: 'idle' | 'loading' | 'ready' | 'error'
+  accountRevision: number
+}
+
+const UNKNOWN: CloudSession = { identity: NOBODY, sessionStatus: 'idle', accountRevision: 0 }
+
+/** The page's view of the cloud session, which the local backend holds. */
+export function useCloudSession() {
+  const { usable, readyRevision } = useBackendStartup()
+  const [session, setSession] = useState(UNKNOWN)
+  const [actions] = useState(() => createActions(setSession))
+
+  useEffect(() => subscribeCloudAuthInvalidation(actions.invalidate), [actions])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a backend that has returned may know another session.
+  useEffect(() => {
+    if (usable) actions.read({ validateRemote: true })
+  }, [usable, readyRevision, actions])
+
+  return { ...session, ...actions }
+}
+
+function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
+  // What counts now, not at the last drawing: several requests can fail in one turn.
+  let current = UNKNOWN
+  let lastRead = 0
+  /** Replies to this read and to earlier ones come too late. */
+  let lastOutdated = 0
+
+  function change(part: Partial<CloudSession>) {
+    current = { ...current, ...part }
+    setSession(current)
+  }
+
+  function growAccountRevision() {
+    change({ accountRevision: current.accountRevision + 1 })
+  }
+
+  function signOut() {
+    lastOutdated = lastRead
+    setAnalyticsUser(null)
+    change({ identity: NOBODY })
+  }
+
+  /** True when the identity is known afterwards, from this read or from something newer. */
+  async function read({ validateRemote }: { validateRemote: boolean }): Promise<boolean> {
+    const number = ++lastRead
+    change({ sessionStatus: 'loading' })
+    const ask = () => api.getCloudMe({ validateRemote })
+    try {
+      const answer = await (validateRemote ? ask() : ask().catch(ask))
+      if (number <= lastOutdated) return true
+      lastOutdated = number
+      const identity = readCloudIdentity(answer)
+      setAnalyticsUser(identity.userId || null)
+      change({ identity, sessionStatus: 'ready' })
+      return true
+    } catch {
+      if (number <= lastOutdated) return true
+      if (number === lastRead) change({ sessionStatus: 'error' })
+      return false
+    }
+  }
+
+  return {
+    read,
+    growAccountRevision,
+
+    /** For an error that says that the session is gone. */
+    invalidate() {
+      if (!current.identity.account) return
+      signOut()
+      change({ sessionStatus: 'ready' })
+      growAccountRevision()
+    },
+
+    async refreshAfterAuth(authChange: CloudAuthChange): Promise<boolean> {
+      const signedOut = authChange === 'logout'
+      // At once: the read may wait long for the cloud, and a screen must not start anew under the operator's hands.
+      if (signedOut) {
+        signOut()
+        growAccountRevision()
+      }
+      // After a sign-in, the backend has just validated the session itself.
+      const known = await read({ validateRemote: signedOut })
+      const { account, userId } = current.identity
+      if (!signedOut || account) growAccountRevision()
+      if (!known || !account) return false
+      if (!signedOut && userId) trackAnalyticsEvent('login_success', { login_method: authChange })
+      return true
+    },
+  }
+}

@@ -1,0 +1,169 @@
+import { useState } from 'react'
+import { api } from '../../../shared/api'
+import { trackAnalyticsEvent } from '../../../shared/desktop/analytics'
+import { cameraFpsMatchRequest, cameraStreamSettingsConfirmed } from '../../../shared/device/camera'
+import { cameraLayoutFromSetup, cameraLayoutSecondaryRole } from '../../../shared/device/deviceGuide'
+import {
+  buildDeviceCameraPayload,
+  type DeviceSetupDraft,
+  normalizeDeviceSetupDraft,
+} from '../../../shared/device/setup'
+import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
+import { asRecord, num, type ProjectRecord, str } from '../../../shared/records/record'
+import {
+  type CameraBindingRole,
+  cameraBindingMutationConfirmed,
+  clearCameraDraftRole,
+} from '../steps/deviceBindingDraft'
+import type { SetupSaves } from '../steps/useSetupSaves'
+import {
+  type CameraScan,
+  cameraBinding,
+  chosenCameraBinding,
+  readCameraScan,
+  refreshedCameraBindings,
+  withCameraBinding,
+} from './cameraBindings'
+import type { useCameraScan } from './useCameraScan'
+
+interface CameraBindingOptions {
+  action: AsyncAction
+  saves: SetupSaves
+  projectId: string
+  setup: ProjectRecord
+  cameraScan: ReturnType<typeof useCameraScan>
+}
+
+const STABLE_IDS = ['camera_front_stable_id', 'camera_wrist_stable_id'] as const
+
+const BOUND_FIELDS = {
+  front: [
+    'camera_setup_mode',
+    'camera_setup_skipped',
+    'camera_front_index',
+    'camera_front_width',
+    'camera_front_height',
+    'camera_front_fps',
+    'camera_wrist_index',
+    'camera_wrist_role',
+  ],
+  secondary: [
+    'camera_setup_mode',
+    'camera_setup_skipped',
+    'camera_front_index',
+    'camera_wrist_index',
+    'camera_wrist_role',
+    'camera_wrist_width',
+    'camera_wrist_height',
+    'camera_wrist_fps',
+  ],
+} as const satisfies Record<CameraBindingRole, readonly (keyof DeviceSetupDraft)[]>
+
+/** Binds the cameras to their places and sets how they film. */
+export function useCameraBindingWorkflow({ action, saves, projectId, setup, cameraScan }: CameraBindingOptions) {
+  const [rescanning, setRescanning] = useState(false)
+  const saved = normalizeDeviceSetupDraft(setup)
+  const secondaryRole = cameraLayoutSecondaryRole(cameraLayoutFromSetup(setup))
+  const { scan } = cameraScan
+  const draft = refreshedCameraBindings(saved, scan, secondaryRole) ?? saved
+
+  async function rescanCameras() {
+    if (saves.saving || action.busy) return
+    setRescanning(true)
+    // As an action of its own, so that no binding changes under it; its failure stands among the cameras.
+    let answer: unknown = null
+    await action.run(async () => {
+      const result = await cameraScan.reload({ silent: true })
+      answer = result.ok ? result.data : null
+    })
+    if (answer) await saveRefreshedBindings(readCameraScan(answer))
+    setRescanning(false)
+  }
+
+  async function saveRefreshedBindings(newScan: CameraScan) {
+    const refreshed = refreshedCameraBindings(saved, newScan, secondaryRole)
+    if (!refreshed) return
+    const payload = buildDeviceCameraPayload(refreshed)
+    await saves.change({
+      save: async () => {
+        await api.saveCamera(payload)
+        await saves.confirm(payload, ['camera_front_index', 'camera_wrist_index', ...STABLE_IDS])
+      },
+    })
+  }
+
+  async function selectCameraForRole(role: CameraBindingRole, cameraId: string) {
+    const previous = cameraBinding(saved, role)
+    const chosen = chosenCameraBinding(scan, cameraId, previous)
+    if (!chosen || (chosen.source === previous.source && chosen.stableId === previous.stableId)) return
+    const payload = buildDeviceCameraPayload(withCameraBinding(draft, role, chosen, secondaryRole))
+    const result = await saves.change({
+      stage: 'camera',
+      save: async () => {
+        await api.saveCamera(payload)
+        // macOS names a camera anew each time it is plugged in.
+        await saves.confirm(payload, [...BOUND_FIELDS[role], ...(scan.platform === 'darwin' ? [] : STABLE_IDS)])
+      },
+    })
+    if (!result) return
+    trackAnalyticsEvent('camera_bind_result', {
+      success: result.ok,
+      role,
+      project_id: projectId || undefined,
+      ...(result.ok
+        ? {
+            bound_role_count: [payload.camera_front_index, payload.camera_wrist_index].filter((source) =>
+              str(source, ''),
+            ).length,
+            robot_model: saved.robot_model || undefined,
+          }
+        : { failure_reason: result.notice.message.slice(0, 80) }),
+    })
+  }
+
+  /** Gives true once the backend holds this very mode. */
+  async function applyCameraModeForRole(
+    role: CameraBindingRole,
+    mode: { width: number; height: number; fps: number },
+  ): Promise<boolean> {
+    const binding = cameraBinding(draft, role)
+    if (!binding.source) return false
+    const result = await saves.change({
+      stage: 'camera',
+      save: async () => {
+        const request = cameraFpsMatchRequest(scan.cameras, binding.source, mode.fps, mode)
+        const matched = request && asRecord(await api.matchCameraFps(request)).fps
+        const fps = matched === null || matched === undefined ? mode.fps : num(matched, mode.fps)
+        const next = withCameraBinding(draft, role, { ...binding, ...mode, fps }, secondaryRole)
+        await api.saveCamera(buildDeviceCameraPayload(next))
+        // A place without a camera was sent no mode, so there is none to come back.
+        const sent = next.camera_wrist_index ? next : { ...next, camera_setup_mode: 'front_only' }
+        if (!cameraStreamSettingsConfirmed(await saves.readBack(), sent)) {
+          throw saves.unconfirmed('device.camera.modeNotConfirmed')
+        }
+      },
+    })
+    return result?.ok ?? false
+  }
+
+  async function clearCameraBinding(role: CameraBindingRole) {
+    await saves.change({
+      save: async () => {
+        await api.saveCamera(buildDeviceCameraPayload(clearCameraDraftRole(draft, role)))
+        if (!cameraBindingMutationConfirmed(await saves.readBack(), role)) {
+          throw saves.unconfirmed('device.camera.rebindNotConfirmed')
+        }
+      },
+    })
+  }
+
+  return {
+    draft,
+    secondaryRole,
+    rescanning,
+    rescanCameras,
+    selectCameraForRole,
+    applyCameraModeForRole,
+    clearCameraBinding,
+  }
+}

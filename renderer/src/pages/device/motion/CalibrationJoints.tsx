@@ -1,0 +1,63 @@
+import { Check } from 'lucide-react'
+import { useT } from '../../../shared/i18n'
+import { MovingArmDrawing } from '../drawings/MovingArmDrawing'
+import type { CalibrationRow } from './calibrationStepViewModel'
+
+/** The joints of each SO arm that is being measured; the one that moves, or is to be moved, moves in the drawing too. */
+export function CalibrationJoints({ rows }: { rows: CalibrationRow[] }) {
+  const t = useT()
+  const arms = (['leader', 'follower'] as const)
+    .map((arm) => ({ arm, joints: rows.filter(({ device }) => device === arm) }))
+    .filter(({ joints }) => joints.length > 0)
+  return arms.map(({ arm, joints }) => (
+    <section key={arm} className="calibration-joints">
+      <h3>{t(`device.calibration.${arm}`)}</h3>
+      <svg className="drawing" viewBox="0 0 190 192" aria-hidden="true">
+        <path d="M8 182 H182" />
+        <MovingArmDrawing
+          family="so-arm"
+          arm={arm}
+          x={66}
+          y={182}
+          moving={joints.find(({ state }) => state === 'active')?.motor}
+        />
+      </svg>
+      <ol>
+        {joints.map((joint) => (
+          <JointRow key={joint.id} joint={joint} />
+        ))}
+      </ol>
+    </section>
+  ))
+}
+
+function JointRow({ joint: { jointIndex, labelKey, state, travel } }: { joint: CalibrationRow }) {
+  const t = useT()
+  const name = t(labelKey)
+  return (
+    <li data-state={state}>
+      <span className="calibration-joints__name">
+        {jointIndex}. {name}
+      </span>
+      {travel ? (
+        <span className="calibration-joints__travel">
+          <span
+            className="progress-bar"
+            role="progressbar"
+            aria-label={`${name} ${travel.travel} / ${travel.required}`}
+            aria-valuemin={0}
+            aria-valuemax={travel.required}
+            aria-valuenow={Math.min(travel.travel, travel.required)}
+          >
+            <span style={{ inlineSize: `${travel.percent}%` }} />
+          </span>
+          {travel.travel} / {travel.required}
+        </span>
+      ) : null}
+      <span className="calibration-joints__state">
+        {state === 'complete' && <Check aria-hidden />}
+        {t(`device.calibration.jointState.${state}`)}
+      </span>
+    </li>
+  )
+}

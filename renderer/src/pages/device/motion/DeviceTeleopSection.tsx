@@ -1,0 +1,119 @@
+import { Play, RotateCcw } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { describeTaskErrorNotice } from '../../../shared/api'
+import { deviceGuideFamily, deviceTeleopGuideUrl } from '../../../shared/device/guides'
+import { isK330DmFollower } from '../../../shared/device/profiles'
+import { setupRobotType } from '../../../shared/device/setup'
+import { useT } from '../../../shared/i18n'
+import { Button } from '../../../shared/kit/Button'
+import { ErrorNotice, Notice } from '../../../shared/kit/layout'
+import { TeleopDrawing } from '../drawings/TeleopDrawing'
+import { DeviceStepFooter } from '../steps/DeviceStepFooter'
+import { ArmsPanel } from './ArmsPanel'
+import { GravityCompensationCard, GravityCompensationPanel } from './GravityCompensation'
+import { teleopArmsState } from './teleopStepViewModel'
+import type { DeviceRuntimeWorkflow } from './useDeviceRuntimeWorkflow'
+
+interface DeviceTeleopSectionProps {
+  runtime: DeviceRuntimeWorkflow
+  footerAccessory: ReactNode
+}
+
+export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSectionProps) {
+  const t = useT()
+  const { arms, teleop, teleopState, setup, softwareSetup, busy } = runtime
+  const robotType = setupRobotType(setup)
+  const family = deviceGuideFamily(robotType)
+  const isDm = isK330DmFollower(robotType)
+  const isAtWork = ['preparing', 'active', 'stopping'].includes(teleopState)
+  const startsNow = teleopState === 'ready'
+  const zeroError = startsNow ? describeTaskErrorNotice(arms.tasks.sessionZero.error) : null
+
+  return (
+    <>
+      <section className="device-step">
+        {softwareSetup && arms.atRest && <Notice tone="good">{t('device.software.active')}</Notice>}
+        {softwareSetup && isDm && arms.atRest && <Notice>{t('device.software.dmHardwareOnly')}</Notice>}
+        {isDm && !softwareSetup && arms.atRest && <GravityCompensationCard runtime={runtime} />}
+        {arms.holder === 'device-gravity' ? (
+          <GravityCompensationPanel arms={arms} />
+        ) : (
+          <ArmsPanel
+            state={teleopArmsState(teleopState, arms.tasks, t)}
+            unobserved={isAtWork ? (arms.observationErrors.motion ?? arms.observationErrors.sessionZero) : null}
+            stop={
+              isAtWork && !arms.held && arms.holder !== 'device-session-zero'
+                ? { label: t('device.stopTeleop.title'), stopping: arms.stopping, onStop: arms.stop }
+                : null
+            }
+            picture={
+              <TeleopDrawing family={family} follower="follows" moving={startsNow || teleopState === 'active'} />
+            }
+          >
+            {zeroError && <ErrorNotice error={zeroError} />}
+            {startsNow && (
+              <ul className="teleop-preparation" aria-label={t('device.teleop.preflightTitle')}>
+                <li>{t('device.teleop.preflightArea')}</li>
+                <li>{t('device.teleop.preflightStop')}</li>
+                <li>{t('device.teleop.guide')}</li>
+              </ul>
+            )}
+            {teleopState === 'verified' && (
+              <div>
+                <Button
+                  variant="secondary"
+                  icon={<RotateCcw aria-hidden />}
+                  disabled={busy}
+                  onClick={teleop.startTeleop}
+                >
+                  {t('device.teleop.outcome.success.again')}
+                </Button>
+              </div>
+            )}
+          </ArmsPanel>
+        )}
+      </section>
+      <DeviceStepFooter
+        backAction={{ label: t('common.back'), onClick: () => runtime.requestDeviceStep('calibration') }}
+        leadingAccessory={footerAccessory}
+        helpLink={{ label: t('device.footer.howTeleop'), href: deviceTeleopGuideUrl(family) }}
+        summary={arms.atRest && nextStep()}
+        primaryAction={{
+          label: t(
+            runtime.purpose === 'action_playback'
+              ? 'device.teleop.outcome.success.cta.playback'
+              : 'device.teleop.outcome.success.cta',
+          ),
+          onClick: runtime.finishSetupAndContinue,
+          disabled: busy || teleopState !== 'verified',
+          title: teleopState === 'verified' ? undefined : t('device.footer.teleopBlocked'),
+        }}
+      />
+    </>
+  )
+
+  function nextStep() {
+    switch (teleopState) {
+      case 'ready':
+        return (
+          <Button variant="primary" icon={<Play aria-hidden />} disabled={busy} onClick={teleop.startTeleop}>
+            {t('device.teleop.start')}
+          </Button>
+        )
+      case 'failed':
+        return (
+          <Button variant="primary" disabled={busy} onClick={teleop.acknowledgeFailure}>
+            {t('device.teleop.outcome.failure.cta')}
+          </Button>
+        )
+      case 'blocked':
+        return (
+          <Button variant="primary" onClick={() => runtime.requestDeviceStep('calibration')}>
+            {t('device.teleop.returnToCalibration')}
+          </Button>
+        )
+      default:
+        return null
+    }
+  }
+}

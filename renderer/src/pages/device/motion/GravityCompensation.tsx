@@ -1,0 +1,68 @@
+import { CircleAlert, CircleCheck, Download, Play, Stethoscope } from 'lucide-react'
+import { describeTaskErrorNotice } from '../../../shared/api'
+import { deviceWorkflowStatusLabel, gravityCompensationWorkflowState } from '../../../shared/device/workflowRecords'
+import { useT } from '../../../shared/i18n'
+import { Button, IconButton } from '../../../shared/kit/Button'
+import { ErrorNotice } from '../../../shared/kit/layout'
+import { PanelCard } from '../../../shared/kit/PanelCard'
+import { ArmsPanel } from './ArmsPanel'
+import type { ArmsWork } from './useArmsWork'
+import type { DeviceRuntimeWorkflow } from './useDeviceRuntimeWorkflow'
+
+/** Shown while the follower carries its own weight. */
+export function GravityCompensationPanel({ arms }: { arms: ArmsWork }) {
+  const t = useT()
+  const session = gravityCompensationWorkflowState(arms.tasks.gravity)
+  const state = arms.stopping ? 'stopping' : arms.starting ? 'starting' : session
+  return (
+    <ArmsPanel
+      state={{ tone: 'warn', label: t('device.gravity.productTitle'), detail: deviceWorkflowStatusLabel(state, t) }}
+      unobserved={arms.observationErrors.gravity}
+      stop={{ label: t('device.gravity.stop'), stopping: arms.stopping, onStop: arms.stop }}
+    />
+  )
+}
+
+const DIAGNOSTICS = {
+  none: { label: 'device.gravity.diagnose', icon: <Stethoscope aria-hidden /> },
+  running: { label: 'device.gravity.diagnosing', icon: <Stethoscope aria-hidden /> },
+  passed: { label: 'device.gravity.diagnosticSuccess', icon: <CircleCheck aria-hidden /> },
+  failed: { label: 'device.gravity.diagnosticFailed', icon: <CircleAlert aria-hidden /> },
+} as const
+
+/** Offers the operator to move a K330 DM follower by hand. */
+export function GravityCompensationCard({ runtime: { arms, gravity, busy } }: { runtime: DeviceRuntimeWorkflow }) {
+  const t = useT()
+  const { label, icon } = DIAGNOSTICS[gravity.diagnostic]
+  const isDiagnosed = gravity.diagnostic === 'passed' || gravity.diagnostic === 'failed'
+  const error = describeTaskErrorNotice(arms.tasks.gravity.error)
+  return (
+    <PanelCard className="gravity-card">
+      <div>
+        <h3>{t('device.gravity.productTitle')}</h3>
+        <p>{t('device.gravity.productHint')}</p>
+      </div>
+      <div className="gravity-card__actions">
+        <IconButton
+          icon={icon}
+          label={t(label)}
+          busy={gravity.diagnostic === 'running'}
+          disabled={busy}
+          onClick={gravity.runDiagnostic}
+        />
+        {isDiagnosed && (
+          <IconButton
+            icon={<Download aria-hidden />}
+            label={t('device.gravity.downloadDiagnosticLogs')}
+            disabled={busy}
+            onClick={gravity.downloadLogs}
+          />
+        )}
+        <Button variant="secondary" icon={<Play aria-hidden />} disabled={busy} onClick={gravity.start}>
+          {t('device.gravity.start')}
+        </Button>
+      </div>
+      {error && <ErrorNotice error={error} />}
+    </PanelCard>
+  )
+}

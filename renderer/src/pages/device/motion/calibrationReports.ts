@@ -1,0 +1,35 @@
+import { type AnalyticsParams, analyticsErrorParams, trackAnalyticsEvent } from '../../../shared/desktop/analytics'
+import { type SetupRecord, setupRobotModel, setupRobotType } from '../../../shared/device/setup'
+import { calibrationIsCompleted, calibrationJobId, calibrationMode } from '../../../shared/device/workflowRecords'
+import type { ProjectRecord } from '../../../shared/records/record'
+
+function jobParams(projectId: string, job: ProjectRecord): AnalyticsParams {
+  return {
+    project_id: projectId || undefined,
+    calibration_id: calibrationJobId(job),
+    calibration_mode: calibrationMode(job) || undefined,
+  }
+}
+
+export function reportCalibrationStart(projectId: string, job: ProjectRecord): void {
+  trackAnalyticsEvent('calibration_start', {
+    ...jobParams(projectId, job),
+    calibration_mode: calibrationMode(job) || 'manual',
+  })
+}
+
+export function reportCalibrationEnd(
+  projectId: string,
+  setup: SetupRecord,
+  job: ProjectRecord,
+  durationMs: number,
+): void {
+  const params = {
+    ...jobParams(projectId, job),
+    robot_type: setupRobotType(setup) || undefined,
+    robot_model: setupRobotModel(setup, '') || undefined,
+    duration_ms: Math.max(0, durationMs),
+  }
+  if (calibrationIsCompleted(job)) trackAnalyticsEvent('calibration_success', { ...params, success: true })
+  else trackAnalyticsEvent('calibration_fail', { ...params, success: false, ...analyticsErrorParams(job.error) })
+}

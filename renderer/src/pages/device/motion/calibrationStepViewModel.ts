@@ -1,0 +1,192 @@
+import { describeTaskErrorNotice } from '../../../shared/api'
+import {
+  autoCalibrationJointRows,
+  type CalibrationArm,
+  type CalibrationJointRow,
+  k330CalibrationPresentation,
+  soArmManualCalibrationGuidance,
+} from '../../../shared/device/calibration'
+import { deviceSetupReadiness, manualCalibrationAwaitingNext } from '../../../shared/device/deviceGuide'
+import { type DeviceGuideFamily, deviceGuideFamily } from '../../../shared/device/guides'
+import { isSoArmFollower } from '../../../shared/device/profiles'
+import { isSoftwareDeviceSetup, type SetupRecord, setupRobotType } from '../../../shared/device/setup'
+import {
+  autoCalibrationPromptKey,
+  type CalibrationJointTravelProgress,
+  calibrationIsCompleted,
+  calibrationIsTerminal,
+  calibrationJobId,
+  calibrationJointTravelProgress,
+  calibrationMode,
+  calibrationPrompt,
+  calibrationRangeJointTravel,
+  calibrationRangeRecommendedTicks,
+  calibrationStepIndex,
+  calibrationTotalSteps,
+  manualCalibrationPromptKey,
+  normalizedDeviceState,
+} from '../../../shared/device/workflowRecords'
+import type { TranslationKey, Translator } from '../../../shared/i18n'
+import type { ProjectPurpose } from '../../../shared/project'
+import type { ProjectRecord } from '../../../shared/records/record'
+import type { ArmPose } from '../drawings/MovingArmDrawing'
+import type { ArmsState } from './ArmsPanel'
+import type { CalibrationMethod } from './useCalibrationWorkflow'
+
+interface CalibrationStepInput {
+  job: ProjectRecord
+  setup: SetupRecord
+  purpose: ProjectPurpose
+  /** A job was asked for, and the backend has not named it yet. */
+  starting: boolean
+  stopping: boolean
+  /** Nobody can tell at the moment how the job stands. */
+  unobserved: boolean
+}
+
+export type CalibrationRow = CalibrationJointRow & { travel: CalibrationJointTravelProgress | null }
+export type CalibrationStages = ReturnType<typeof k330CalibrationPresentation>['stages']
+
+export interface PosedArms {
+  arms: CalibrationArm[]
+  pose: ArmPose
+}
+
+/** What the calibration step shows: arms at work, arms that are calibrated, or else how to prepare them. */
+export function buildCalibrationStep(input: CalibrationStepInput, t: Translator) {
+  const { job, setup, purpose, starting, unobserved } = input
+  const robotType = setupRobotType(setup)
+  const family = deviceGuideFamily(robotType)
+  const followerOnly = purpose === 'remote_teleop'
+  const isReady = deviceSetupReadiness(setup).calibration
+  const isRunning = calibrationJobId(job) !== '' && !calibrationIsTerminal(job)
+  const atWork = isRunning || starting
+  const nextBlockedBy = atWork ? 'running' : calibrationIsCompleted(job) ? 'backendNotReady' : 'notCompleted'
+  return {
+    family,
+    arms: armsOf(followerOnly),
+    running: atWork ? runningCalibration(input, family, isRunning, t) : null,
+    calibrated: !atWork && isReady ? calibratedArms(family, followerOnly, t) : null,
+    hint: t(`device.calibration.productHint${family === 'k330' ? 'K330' : 'So'}${followerOnly ? 'Follower' : ''}`),
+    canChooseMethod: isSoArmFollower(robotType) && !isSoftwareDeviceSetup(setup),
+    lastEnding: calibrationJobId(job) && !calibrationIsCompleted(job) ? lastEnding(job, family, followerOnly, t) : null,
+    nextBlockedReason:
+      isReady && !atWork && !unobserved ? undefined : t(`device.calibration.nextBlocked.${nextBlockedBy}`),
+  }
+}
+
+interface RunningCalibration {
+  state: ArmsState
+  /** The job waits until the operator has done his part. */
+  awaitsOperator: boolean
+  progressPercent: number | null
+  stages: CalibrationStages
+  rows: CalibrationRow[]
+  pose: PosedArms | null
+}
+
+function runningCalibration(
+  { job, purpose, stopping }: CalibrationStepInput,
+  family: DeviceGuideFamily,
+  isRunning: boolean,
+  t: Translator,
+): RunningCalibration {
+  const nothingYet = { awaitsOperator: false, progressPercent: null, stages: [], rows: [], pose: null }
+  if (stopping || [job.status, job.phase].map(normalizedDeviceState).includes('stopping')) {
+    const detail = t('device.teleop.readiness.stopping.body')
+    return { ...nothingYet, state: { tone: 'warn', label: t('status.stopping'), detail } }
+  }
+  if (!isRunning) return { ...nothingYet, state: { tone: 'warn', label: t('status.preparing'), detail: '' } }
+
+  const awaitsOperator = manualCalibrationAwaitingNext(calibrationMode(job), job.status)
+  const state = (detail: string): ArmsState => ({
+    // What waits for the operator does not move by itself.
+    tone: awaitsOperator ? 'neutral' : 'warn',
+    label: t(awaitsOperator ? 'device.calibration.k330.status.awaitingConfirm' : 'device.calibration.inProgress'),
+    detail,
+  })
+  if (family === 'k330') {
+    const { promptKey, stages } = k330CalibrationPresentation(job, { followerOnly: purpose === 'remote_teleop' })
+    const arm = stages.find((stage) => stage.state === 'active')?.id === 'leader' ? 'leader' : 'follower'
+    return { ...nothingYet, awaitsOperator, stages, state: state(t(promptKey)), pose: { arms: [arm], pose: 'zero' } }
+  }
+  const { centerPoseOf, jointRows } = soArmManualCalibrationGuidance(job)
+  const travel = calibrationRangeJointTravel(job)
+  const required = calibrationRangeRecommendedTicks(job)
+  return {
+    awaitsOperator,
+    state: state(soArmPrompt(job, t)),
+    progressPercent: Math.min(100, Math.round((calibrationStepIndex(job) * 100) / calibrationTotalSteps(job))),
+    stages: [],
+    rows: [...autoCalibrationJointRows(job), ...jointRows].map((row) => ({
+      ...row,
+      travel: calibrationJointTravelProgress(row.motor, travel, required),
+    })),
+    pose: centerPoseOf && { arms: [centerPoseOf], pose: 'center' },
+  }
+}
+
+function soArmPrompt(job: ProjectRecord, t: Translator): string {
+  const key = calibrationMode(job) === 'auto_feetech' ? autoCalibrationPromptKey(job) : manualCalibrationPromptKey(job)
+  return key ? t(key) : calibrationPrompt(job, '')
+}
+
+function calibratedArms(family: DeviceGuideFamily, followerOnly: boolean, t: Translator): ArmsState {
+  const detailKey =
+    family === 'k330'
+      ? (`device.calibration.k330.prompt.complete${followerOnly ? 'Follower' : ''}` as const)
+      : 'device.calibration.completeBody'
+  // The next step of a follower alone is another one than that text names.
+  const detail = followerOnly && family === 'so-arm' ? '' : t(detailKey)
+  return { tone: 'good', label: t('device.calibration.completeTitle'), detail }
+}
+
+/** How the last calibration ended, when it was not to its end. */
+function lastEnding(job: ProjectRecord, family: DeviceGuideFamily, followerOnly: boolean, t: Translator) {
+  const error = describeTaskErrorNotice(job.error)
+  const text = family === 'k330' ? t(k330CalibrationPresentation(job, { followerOnly }).promptKey) : soArmPrompt(job, t)
+  return { text, error }
+}
+
+const armsOf = (followerOnly: boolean): CalibrationArm[] => (followerOnly ? ['follower'] : ['leader', 'follower'])
+
+type CalibrationKey = Extract<TranslationKey, `device.calibration.${string}`>
+
+interface CalibrationPreparation extends PosedArms {
+  title: CalibrationKey
+  points: CalibrationKey[]
+}
+
+/** How the arms have to stand before the calibration begins. */
+export function calibrationPreparation(
+  family: DeviceGuideFamily,
+  method: CalibrationMethod,
+  followerOnly: boolean,
+): CalibrationPreparation {
+  const arms = armsOf(followerOnly)
+  if (family === 'k330') {
+    const pose = followerOnly ? 'device.calibration.preflightK330FollowerPose' : 'device.calibration.preflightK330Pose'
+    return {
+      title: 'device.calibration.preflightK330Title',
+      points: ['device.calibration.preflightK330Power', 'device.calibration.preflightK330Clear', pose],
+      arms,
+      pose: 'zero',
+    }
+  }
+  if (method === 'manual') {
+    const prefix = followerOnly ? 'device.calibration.manualPrepareFollower' : 'device.calibration.manualPrepare'
+    const points = (['Power', 'Clear', 'Pose'] as const).map((point) => `${prefix}${point}` as const)
+    return { title: `${prefix}Title`, points, arms: arms.slice(0, 1), pose: 'center' }
+  }
+  const who = followerOnly ? 'Follower' : ''
+  return {
+    title: 'device.calibration.preflightSoTitle',
+    points: [
+      `device.calibration.preflightSo${who}Power`,
+      'device.calibration.preflightSoClear',
+      `device.calibration.preflightSo${who}Pose`,
+    ],
+    arms,
+    pose: 'center',
+  }
+}

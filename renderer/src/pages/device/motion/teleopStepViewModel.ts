@@ -1,0 +1,72 @@
+import { describeTaskErrorNotice } from '../../../shared/api'
+import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
+import { deviceSetupReadiness } from '../../../shared/device/deviceGuide'
+import { isSoftwareDeviceSetup, type SetupRecord } from '../../../shared/device/setup'
+import { isDampedHoldMotion, motionVerificationConfirmed } from '../../../shared/device/setupGuard'
+import {
+  motionVerificationId,
+  motionVerificationIsTerminal,
+  motionWorkflowState,
+  normalizedDeviceState,
+  sessionZeroId,
+  sessionZeroIsTerminal,
+} from '../../../shared/device/workflowRecords'
+import type { Translator } from '../../../shared/i18n'
+import type { ArmsState } from './ArmsPanel'
+import type { DeviceTaskRecords } from './currentDeviceTasks'
+
+export type TeleopReadinessState =
+  'blocked' | 'ready' | 'preparing' | 'active' | 'stopping' | 'result' | 'verified' | 'failed'
+
+interface TeleopStepInput {
+  tasks: DeviceTaskRecords
+  setup: SetupRecord
+  /** A test was asked for, and the backend has not named it yet. */
+  starting: boolean
+  stopping: boolean
+}
+
+/** Where the teleoperation check stands; the first that fits. What moves comes before what has been proved. */
+export function teleopReadinessState({ tasks, setup, starting, stopping }: TeleopStepInput): TeleopReadinessState {
+  const { motion: test, sessionZero } = tasks
+  const readiness = deviceSetupReadiness(setup)
+  const state = normalizedDeviceState(motionWorkflowState(test))
+  const exists = motionVerificationId(test) !== ''
+  if (exists && !motionVerificationIsTerminal(test)) {
+    if (stopping || isDampedHoldMotion(test) || ['stopping', 'releasing'].includes(state)) return 'stopping'
+    return ['spawn', 'preflight', 'preparing', 'starting'].includes(state) ? 'preparing' : 'active'
+  }
+  if (starting || (sessionZeroId(sessionZero) && !sessionZeroIsTerminal(sessionZero))) return 'preparing'
+  if (exists && !motionVerificationConfirmed(test)) {
+    if (describeTaskErrorNotice(test.error)) return 'failed'
+    if (['stopped', 'released'].includes(state) || isHardwareReleasedRuntime(test)) return 'result'
+    if (['failed', 'error'].includes(state)) return 'failed'
+  }
+  if (readiness.teleop) return 'verified'
+  return readiness.calibration || isSoftwareDeviceSetup(setup) ? 'ready' : 'blocked'
+}
+
+const TONES: Record<TeleopReadinessState, ArmsState['tone']> = {
+  blocked: 'neutral',
+  ready: 'good',
+  preparing: 'warn',
+  active: 'warn',
+  stopping: 'warn',
+  result: 'neutral',
+  verified: 'good',
+  failed: 'bad',
+}
+
+export function teleopArmsState(state: TeleopReadinessState, { motion }: DeviceTaskRecords, t: Translator): ArmsState {
+  const tone = TONES[state]
+  if (state === 'failed') {
+    const error = describeTaskErrorNotice(motion.error)
+    const source = [error?.code && `[${error.code}]`, error?.errorName].filter(Boolean).join(' · ')
+    return { tone, label: t('status.error'), detail: [error?.message, source].filter(Boolean).join(' ') }
+  }
+  return {
+    tone,
+    label: t(`device.teleop.readiness.${state}.title`),
+    detail: t(`device.teleop.readiness.${state}.body`),
+  }
+}

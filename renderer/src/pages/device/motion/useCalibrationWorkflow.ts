@@ -1,0 +1,76 @@
+import { useState } from 'react'
+import { api } from '../../../shared/api'
+import { calibrationJobId } from '../../../shared/device/workflowRecords'
+import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
+import { useT } from '../../../shared/i18n'
+import type { ProjectRecord } from '../../../shared/records/record'
+import type { ArmsWork } from './useArmsWork'
+
+export type CalibrationMethod = 'auto' | 'manual'
+export type CalibrationWorkflow = ReturnType<typeof useCalibrationWorkflow>
+
+interface CalibrationOptions {
+  action: AsyncAction
+  arms: ArmsWork
+  /** Whether the arms can find their joints' travel by themselves. */
+  canRunAlone: boolean
+  onStart: (job: ProjectRecord) => void
+}
+
+/** Calibrates the arms: alone, or step by step with the operator's hands. */
+export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: CalibrationOptions) {
+  const t = useT()
+  const [method, setMethod] = useState<CalibrationMethod>('auto')
+  const [stopsConfirmed, setStopsConfirmed] = useState(false)
+  const [continuing, setContinuing] = useState(false)
+  const runsAlone = canRunAlone && method === 'auto'
+
+  function chooseMethod(chosen: CalibrationMethod) {
+    setMethod(chosen)
+    setStopsConfirmed(false)
+  }
+
+  async function start() {
+    if (action.busy || !arms.atRest) return
+    const options = runsAlone ? { mode: 'auto_feetech', target: 'both', trigger: 'manual' } : {}
+    await arms.start('device-calibration', async () => {
+      const job = await arms.calibration.start(() => api.startCalibration({ reuse_existing: false, ...options }))
+      if (!calibrationJobId(job)) return
+      onStart(job)
+      if (runsAlone && !arms.calibration.task.isOver(job)) action.setMessage(t('device.calibration.autoStarted'))
+    })
+    // Who starts once more has to look once more.
+    setStopsConfirmed(false)
+  }
+
+  /** The operator has done what the job waited for. */
+  async function confirmStep() {
+    if (action.busy) return
+    const id = calibrationJobId(arms.tasks.calibration)
+    setContinuing(true)
+    await action.run(() => arms.calibration.command(() => api.nextCalibration(id)), t('device.calibration.nextSent'))
+    setContinuing(false)
+  }
+
+  /** Gives the saved calibration up. */
+  async function recalibrate() {
+    if (action.busy) return
+    await action.run(async () => {
+      await api.invalidateCalibrationSetup()
+      await arms.refresh()
+      arms.calibration.keep(null)
+      arms.motion.keep(null)
+    })
+  }
+
+  return {
+    method,
+    chooseMethod,
+    stopsConfirmed,
+    setStopsConfirmed,
+    continuing,
+    start,
+    confirmStep,
+    recalibrate,
+  }
+}

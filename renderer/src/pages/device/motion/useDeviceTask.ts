@@ -1,0 +1,126 @@
+import { type RefObject, useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { describeApiErrorNotice, type ErrorNoticeData } from '../../../shared/api'
+import { completePendingActiveTaskNavigation } from '../../../shared/arms/activeTaskNavigation'
+import { insistOnStop } from '../../../shared/arms/armStop'
+import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
+import { normalizedDeviceState } from '../../../shared/device/workflowRecords'
+import { useSilentObservation } from '../../../shared/hooks/useSilentObservation'
+import { pushErrorToast } from '../../../shared/kit/toast'
+import type { ProjectRecord } from '../../../shared/records/record'
+import { type DeviceTask, taskRecord } from './deviceTasks'
+
+interface DeviceTaskOptions {
+  /** How often the operator has asked for a stop, of whatever work. */
+  stops: RefObject<number>
+  /** What has to be known before the end of a task is shown. */
+  beforeEnd?: () => Promise<unknown>
+  /** Told once of each task that was started here, when it has ended. */
+  onEnd: (record: ProjectRecord) => void
+}
+
+const ENDING = ['stopping', 'damped_hold']
+
+export type DeviceTaskControl = ReturnType<typeof useDeviceTask>
+
+/** What this screen itself learns of one kind of work with the arms, and how it commands it. */
+export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: DeviceTaskOptions) {
+  const [record, setRecord] = useState<ProjectRecord | null>(null)
+  const startedHere = useRef(new Set<string>())
+  // Counted outside the drawing cycle, so that an answer knows whether a newer one has overtaken it.
+  const news = useRef(0)
+
+  const keep = useCallback((next: ProjectRecord | null) => {
+    news.current++
+    // Before the screen knows: it would drop what waits for the release.
+    if (isHardwareReleasedRuntime(next)) completePendingActiveTaskNavigation()
+    setRecord(next)
+  }, [])
+
+  const tellEnd = useEffectEvent(onEnd)
+  useEffect(() => {
+    if (record && task.isOver(record) && startedHere.current.delete(task.idOf(record))) tellEnd(record)
+  }, [record, task])
+
+  /** Null when the backend has no such task, or no longer. */
+  async function stop(id: string): Promise<ProjectRecord | null> {
+    const reply = await insistOnStop(
+      async () => (id ? task.stop(id) : task.stopActive?.()),
+      () => isEnding(id),
+    )
+    const stopped = reply === null ? null : taskRecord(task, reply)
+    // An answer that names no task says nothing about this one; the next look at it will.
+    if (stopped === null || task.idOf(stopped)) keep(stopped)
+    return stopped
+  }
+
+  async function isEnding(id: string): Promise<boolean> {
+    if (!id) return false
+    const seen = await task.read(id).then(
+      (reply) => taskRecord(task, reply),
+      () => null,
+    )
+    if (!seen || task.idOf(seen) !== id) return false
+    return (
+      task.isOver(seen) || [seen.status, seen.phase].map(normalizedDeviceState).some((state) => ENDING.includes(state))
+    )
+  }
+
+  /** What the operator stopped before the backend had named it is stopped as soon as it has a name. */
+  async function start(send: () => Promise<unknown>): Promise<ProjectRecord> {
+    const stopsBefore = stops.current
+    const started = taskRecord(task, await send())
+    const id = task.idOf(started)
+    if (!id) return started
+    startedHere.current.add(id)
+    keep(started)
+    return stops.current === stopsBefore || task.isOver(started) ? started : ((await stop(id)) ?? started)
+  }
+
+  /** Any other command. What it answers is out of date when a stop was asked for in the meantime. */
+  async function command(send: () => Promise<unknown>): Promise<ProjectRecord> {
+    const stopsBefore = stops.current
+    const answer = taskRecord(task, await send())
+    if (task.isOver(answer)) await beforeEnd?.()
+    if (task.idOf(answer) && stops.current === stopsBefore) keep(answer)
+    return answer
+  }
+
+  return { task, record, keep, news, beforeEnd, start, stop, command }
+}
+
+/** Follows a task; an empty id stands for none. Gives the reason while nobody can tell how the task stands. */
+export function useDeviceTaskObservation(
+  { task, keep, news, beforeEnd }: DeviceTaskControl,
+  id: string,
+  onGone: () => unknown,
+): ErrorNoticeData | null {
+  const [failure, setFailure] = useState<{ id: string; notice: ErrorNoticeData } | null>(null)
+  const latest = useRef({ id, beforeEnd, onGone })
+  useEffect(() => {
+    latest.current = { id, beforeEnd, onGone }
+  })
+
+  const observe = useCallback(async () => {
+    const { id, beforeEnd, onGone } = latest.current
+    const newsBefore = news.current
+    const isOvertaken = () => latest.current.id !== id || news.current !== newsBefore
+    try {
+      const record = taskRecord(task, await task.read(id))
+      if (isOvertaken() || task.idOf(record) !== id) return
+      if (task.isOver(record)) await beforeEnd?.()
+      if (isOvertaken()) return
+      keep(record)
+      setFailure(null)
+    } catch (error) {
+      if (isOvertaken()) return
+      const notice = describeApiErrorNotice(error)
+      if (notice.code !== task.goneCode) return setFailure({ id, notice })
+      keep(null)
+      pushErrorToast(notice, { key: `device:gone:${id}` })
+      onGone()
+    }
+  }, [task, keep, news])
+  useSilentObservation(id !== '', 1000, observe)
+
+  return failure !== null && failure.id === id ? failure.notice : null
+}

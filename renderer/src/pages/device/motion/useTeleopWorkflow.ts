@@ -1,0 +1,162 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { ApiError, api } from '../../../shared/api'
+import { releaseArm } from '../../../shared/arms/armStop'
+import { motionVerificationConfirmed } from '../../../shared/device/setupGuard'
+import {
+  motionVerificationId,
+  sessionZeroCompletedSuccessfully,
+  sessionZeroId,
+  sessionZeroIsTerminal,
+} from '../../../shared/device/workflowRecords'
+import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAsyncAction'
+import { useT } from '../../../shared/i18n'
+import { dismissToast, pushErrorToast, pushToast } from '../../../shared/kit/toast'
+import { asRecord, type ProjectRecord } from '../../../shared/records/record'
+import { type ArmsWork, TELEOP_START_ERROR_TOAST_KEY } from './useArmsWork'
+
+interface TeleopOptions {
+  action: AsyncAction
+  arms: ArmsWork
+  softwareSetup: boolean
+  fps: number
+  returnToCalibration: () => void
+}
+
+/** Proves that the follower does what the leader does: zero positions first, then the test and the operator's word. */
+export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCalibration }: TeleopOptions) {
+  const t = useT()
+  const [releasing, setReleasing] = useState(false)
+  /**
+   * The Session Zero after which the arms may move by themselves: only one that the operator asked for on this screen,
+   * and only until he stops anything.
+   */
+  const awaited = useRef({ id: '', stops: 0 })
+
+  async function startTeleop() {
+    if (action.busy || !arms.atRest) return
+    dismissToast(TELEOP_START_ERROR_TOAST_KEY)
+    arms.motion.keep(null)
+    const stops = arms.stops.current
+    await begin(async () => {
+      if (!softwareSetup) {
+        const session = await arms.sessionZero.start(() => api.startSessionZero('verify_motion'))
+        if (!sessionZeroIsTerminal(session)) {
+          awaited.current = { id: sessionZeroId(session), stops }
+          action.setMessage(t('device.sessionZero.started'))
+          return
+        }
+        if (!sessionZeroCompletedSuccessfully(session) || arms.stops.current !== stops) return
+      }
+      await startTest()
+    })
+  }
+
+  async function startTest() {
+    const test = await arms.motion.start(() => api.startMotionVerification(fps))
+    if (!arms.motion.task.isOver(test)) action.setMessage(t('device.teleop.started'))
+  }
+
+  async function begin(work: () => Promise<void>) {
+    const result = await arms.start('device-teleop', work)
+    if (result.ok) return
+    // One toast tells of it, and stays until the next start.
+    pushErrorToast(result.notice, { key: TELEOP_START_ERROR_TOAST_KEY })
+    action.setError('')
+    if (needsCalibration(result)) {
+      arms.calibration.keep(null)
+      returnToCalibration()
+    }
+  }
+
+  const session = arms.tasks.sessionZero
+  const goOn = useEffectEvent(() => {
+    const { id, stops } = awaited.current
+    if (!id || sessionZeroId(session) !== id || !sessionZeroIsTerminal(session)) return
+    awaited.current = { id: '', stops: 0 }
+    if (sessionZeroCompletedSuccessfully(session) && arms.stops.current === stops) void begin(startTest)
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every news of the session is the reason to look at it.
+  useEffect(() => goOn(), [session])
+
+  async function confirmZero() {
+    if (action.busy) return
+    const id = sessionZeroId(session)
+    awaited.current = { id, stops: arms.stops.current }
+    await action.run(
+      () => arms.sessionZero.command(() => api.confirmSessionZero(id)),
+      t('device.sessionZero.confirmed'),
+    )
+  }
+
+  async function refreshZero() {
+    if (action.busy) return
+    await action.run(
+      () => arms.sessionZero.command(() => api.getSessionZero(sessionZeroId(session))),
+      t('device.sessionZero.refreshed'),
+    )
+  }
+
+  const test = arms.tasks.motion
+
+  /** Lets go of the follower, once the operator has guided it home. */
+  async function confirmRelease() {
+    setReleasing(true)
+    await action.run(async () => {
+      const id = motionVerificationId(test)
+      const released = await releaseArm(
+        () => api.confirmReleaseMotionVerification(id),
+        () => api.getMotionVerification(id),
+      )
+      arms.motion.keep({ ...test, ...asRecord(released) })
+    }, t('device.teleop.releaseSent'))
+    setReleasing(false)
+    void arms.refresh()
+  }
+
+  async function confirmNormal() {
+    if (action.busy) return
+    await action.run(async () => {
+      const answer = asRecord(await api.confirmMotionVerification(motionVerificationId(test)))
+      if (motionVerificationId(answer) !== motionVerificationId(test) || !motionVerificationConfirmed(answer)) {
+        throw new Error(t('device.teleop.confirmNotConfirmed'))
+      }
+      const roles = releasedCameraRoles(answer)
+      if (roles.length > 0) pushToast(t('device.camera.autoUnbound', { roles: roles.join(', ') }), 'warning')
+      await arms.refresh()
+      arms.motion.keep(answer)
+    }, t('device.teleop.confirmed'))
+  }
+
+  async function acknowledgeFailure() {
+    if (action.busy) return
+    const id = motionVerificationId(test)
+    const acknowledged = await action.run(async () => {
+      const answer = asRecord(await api.acknowledgeMotionVerificationFailure(id))
+      await arms.refresh()
+      arms.motion.keep(answer)
+      arms.calibration.keep(null)
+    })
+    if (acknowledged) returnToCalibration()
+  }
+
+  return {
+    startTeleop,
+    confirmZero,
+    refreshZero,
+    releasing,
+    confirmRelease,
+    confirmNormal,
+    acknowledgeFailure,
+  }
+}
+
+function needsCalibration(result: Extract<AsyncActionResult, { ok: false }>): boolean {
+  const { error } = result
+  return error instanceof ApiError && (error.code === 4006 || error.errorName === 'setup.calibration.required')
+}
+
+/** The places whose cameras have gone, so that the backend let go of them. */
+function releasedCameraRoles({ auto_unbound_camera_roles, autoUnboundCameraRoles }: ProjectRecord): string[] {
+  const roles = [auto_unbound_camera_roles, autoUnboundCameraRoles].flat()
+  return [...new Set(roles.filter((role): role is string => typeof role === 'string' && role !== ''))]
+}

@@ -1,0 +1,122 @@
+import {
+  type DeviceConnectionCandidate,
+  deviceListItems,
+  devicePortBindingCandidateProjections,
+} from '../../../shared/device/bindingCandidates'
+import {
+  boundSerialPortMissingAfterScan,
+  type DevicePortBindingRole,
+  devicePortBindingTransport,
+  nextDevicePortBindingRole,
+} from '../../../shared/device/deviceGuide'
+import { setupLeaderPort, setupRobotPort, setupRobotType } from '../../../shared/device/setup'
+import type { Translator } from '../../../shared/i18n'
+import type { ProjectRecord } from '../../../shared/records/record'
+
+/** What the last scan found; null where nobody has looked yet. */
+export interface ConnectionScan {
+  serialPorts: readonly unknown[] | null
+  canInterfaces: unknown
+}
+
+export interface ConnectionRow extends DeviceConnectionCandidate {
+  /** The arm it is bound to, whether one is waiting for it, or neither. */
+  state: DevicePortBindingRole | 'bindable' | 'other'
+  /** Whether the last scan found it; a bound port is listed without that as well. */
+  found: boolean
+}
+
+export interface ArmConnection {
+  role: DevicePortBindingRole
+  port: string
+  missing: boolean
+}
+
+export interface PortsStepViewModel {
+  arms: ArmConnection[]
+  /** The arm that the next port is bound to. */
+  bindingRole: DevicePortBindingRole | null
+  /** An arm has lost its cable. */
+  missing: boolean
+  hint: ReturnType<typeof hintKey> | 'device.ports.boundMissing'
+  canTransport: boolean
+  rows: ConnectionRow[]
+  scanned: boolean
+}
+
+export function armRoles(followerOnly: boolean): DevicePortBindingRole[] {
+  return followerOnly ? ['follower'] : ['leader', 'follower']
+}
+
+/** Which kinds of connection this project's arms have. */
+export function armTransports(setup: ProjectRecord, followerOnly: boolean) {
+  return new Set(armRoles(followerOnly).map((role) => devicePortBindingTransport(setupRobotType(setup), role)))
+}
+
+export function boundPort(setup: ProjectRecord, role: DevicePortBindingRole): string {
+  return role === 'leader' ? setupLeaderPort(setup) : setupRobotPort(setup)
+}
+
+export function buildPortsStep(
+  setup: ProjectRecord,
+  followerOnly: boolean,
+  scan: ConnectionScan,
+  t: Translator,
+): PortsStepViewModel {
+  const transportOf = (role: DevicePortBindingRole) => devicePortBindingTransport(setupRobotType(setup), role)
+  const transports = armTransports(setup, followerOnly)
+  const bindingRole = nextDevicePortBindingRole(setup, { followerOnly })
+  const canTransport = bindingRole ? transportOf(bindingRole) === 'can' : !transports.has('serial')
+  const arms = armRoles(followerOnly).map((role) => ({
+    role,
+    port: boundPort(setup, role),
+    missing: boundSerialPortMissingAfterScan(scan.serialPorts, setup, role),
+  }))
+
+  const found = [...transports].flatMap((transport) => {
+    const items = transport === 'can' ? deviceListItems(scan.canInterfaces, 'interfaces') : (scan.serialPorts ?? [])
+    return devicePortBindingCandidateProjections(items, transport, t).map((row) => ({ ...row, found: true, transport }))
+  })
+  const rows = found
+    .map(({ transport, ...row }): ConnectionRow | null => {
+      const owner = arms.find(({ role, port }) => port === row.value && transportOf(role) === transport)
+      if (owner) return { ...row, state: owner.role }
+      if (!bindingRole) return { ...row, state: 'other' }
+      // The leader's cable never fits the follower's CAN adapter, and the other way round.
+      return transport === transportOf(bindingRole) ? { ...row, state: 'bindable' } : null
+    })
+    .filter((row) => row !== null)
+  const boundElsewhere = arms
+    .filter(({ port }) => port !== '' && !rows.some(({ value }) => value === port))
+    .map(
+      ({ role, port }): ConnectionRow => ({
+        key: port,
+        value: port,
+        label: port,
+        description: '',
+        statusHint: '',
+        detail: '',
+        canBind: false,
+        state: role,
+        found: false,
+      }),
+    )
+
+  const missing = arms.some((arm) => arm.missing)
+  return {
+    arms,
+    bindingRole,
+    missing,
+    hint: missing ? 'device.ports.boundMissing' : hintKey(bindingRole, followerOnly, canTransport),
+    canTransport,
+    rows: [...boundElsewhere, ...rows],
+    scanned: (canTransport ? scan.canInterfaces : scan.serialPorts) !== null,
+  }
+}
+
+function hintKey(role: DevicePortBindingRole | null, followerOnly: boolean, overCan: boolean) {
+  if (!role) return 'device.ports.hint.complete'
+  if (overCan) return 'device.ports.hint.canFollower'
+  if (followerOnly) return 'device.ports.hint.followerOnly'
+  return role === 'leader' ? 'device.ports.hint.leader' : 'device.ports.hint.follower'
+}

@@ -1,0 +1,141 @@
+import { useState } from 'react'
+import { api } from '../../../shared/api'
+import { trackAnalyticsEvent } from '../../../shared/desktop/analytics'
+import { deviceListItems } from '../../../shared/device/bindingCandidates'
+import { type DevicePortBindingRole, devicePortBindingTransport } from '../../../shared/device/deviceGuide'
+import { deviceCanGuidance, socketCanEnsureConfirmed } from '../../../shared/device/guidance'
+import {
+  normalizeDeviceSetupDraft,
+  setupLeaderType,
+  setupRobotPort,
+  setupRobotType,
+} from '../../../shared/device/setup'
+import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
+import { useT } from '../../../shared/i18n'
+import type { ProjectRecord } from '../../../shared/records/record'
+import { clearPortBindingDraftRole, portBindingMutationConfirmed } from '../steps/deviceBindingDraft'
+import type { SetupSaves } from '../steps/useSetupSaves'
+import { armTransports, buildPortsStep } from './portsStepViewModel'
+
+interface PortBindingOptions {
+  action: AsyncAction
+  saves: SetupSaves
+  projectId: string
+  setup: ProjectRecord
+  /** Read with the page, for arms that need a CAN adapter. */
+  canRuntime: unknown
+  followerOnly: boolean
+}
+
+/** Finds the arms' connections and binds each to its arm. */
+export function usePortBindingWorkflow({
+  action,
+  saves,
+  projectId,
+  setup,
+  canRuntime,
+  followerOnly,
+}: PortBindingOptions) {
+  const t = useT()
+  const [scanning, setScanning] = useState(false)
+  const [serialScan, setSerialScan] = useState<{ arms: string; ports: readonly unknown[] } | null>(null)
+  const [canScan, setCanScan] = useState<{ runtime: unknown; interfaces: unknown } | null>(null)
+
+  // What was found for other arms says nothing about these.
+  const arms = `${setupRobotType(setup)} ${setupLeaderType(setup)}`
+  const serialPorts = serialScan?.arms === arms ? serialScan.ports : null
+  const step = buildPortsStep(setup, followerOnly, { serialPorts, canInterfaces: canScan?.interfaces ?? null }, t)
+  const { pcanUnavailable } = deviceCanGuidance({
+    setup,
+    canRuntime: canScan?.runtime ?? canRuntime,
+    canInterfaces: canScan?.interfaces,
+  })
+
+  async function scan() {
+    if (action.busy) return
+    const transports = armTransports(setup, followerOnly)
+    setScanning(true)
+    await action.run(async () => {
+      // One that fails must not take from the operator what the other one found.
+      const scans = await Promise.allSettled([
+        transports.has('serial') && scanSerialPorts(),
+        transports.has('can') && scanCanInterfaces(),
+      ])
+      const failed = scans.find((result) => result.status === 'rejected')
+      if (failed) throw failed.reason
+    })
+    setScanning(false)
+  }
+
+  async function scanSerialPorts() {
+    setSerialScan({ arms, ports: deviceListItems(await api.getSerialPorts(), 'ports') })
+  }
+
+  async function scanCanInterfaces() {
+    const [runtime, interfaces] = await Promise.all([api.getCanRuntime(), api.getCanInterfaces()])
+    setCanScan({ runtime, interfaces })
+  }
+
+  async function saveSelectedPortBinding(port: string) {
+    const role = step.bindingRole
+    if (!role) return
+    const overCan = devicePortBindingTransport(setupRobotType(setup), role) === 'can'
+    const { robot_port, leader_port } = normalizeDeviceSetupDraft(setup)
+    const ports = role === 'leader' ? { robot_port, leader_port: port } : { robot_port: port, leader_port }
+    let reachesSave = !overCan
+    const result = await saves.change({
+      stage: 'ports',
+      touchesArms: true,
+      successMessage: overCan ? t('device.can.ensureReady', { channel: port }) : undefined,
+      save: async () => {
+        if (overCan) await ensureSocketCanChannel(port)
+        reachesSave = true
+        await api.savePorts(ports)
+        await saves.confirm(ports, ['robot_port', 'leader_port'])
+      },
+    })
+    if (!result) return
+    trackAnalyticsEvent('serial_bind_result', {
+      success: result.ok,
+      role,
+      failure_reason: result.ok || !reachesSave ? undefined : result.notice.message.slice(0, 80),
+      robot_model: normalizeDeviceSetupDraft(setup).robot_model || undefined,
+      project_id: projectId || undefined,
+    })
+  }
+
+  async function clearPortBinding(role: DevicePortBindingRole) {
+    const { robot_port, leader_port } = clearPortBindingDraftRole(normalizeDeviceSetupDraft(setup), role)
+    await saves.change({
+      touchesArms: true,
+      save: async () => {
+        await api.savePorts({ robot_port, leader_port })
+        if (!portBindingMutationConfirmed(await saves.readBack(), setup, role)) {
+          throw saves.unconfirmed('device.ports.rebindNotConfirmed')
+        }
+      },
+    })
+  }
+
+  /** Gives true when the arms can be reached: a CAN channel may have gone down since it was bound. */
+  async function confirmConnections(): Promise<boolean> {
+    const channel = setupRobotPort(setup)
+    if (devicePortBindingTransport(setupRobotType(setup), 'follower') !== 'can') return true
+    return action.run(() => ensureSocketCanChannel(channel), t('device.can.ensureReady', { channel }))
+  }
+
+  async function ensureSocketCanChannel(channel: string) {
+    const answer = await api.ensureCanInterface(channel)
+    if (!socketCanEnsureConfirmed(answer, channel)) throw saves.unconfirmed('device.can.ensureNotConfirmed')
+  }
+
+  return {
+    step,
+    scanning,
+    pcanUnavailable,
+    scan,
+    saveSelectedPortBinding,
+    clearPortBinding,
+    confirmConnections,
+  }
+}

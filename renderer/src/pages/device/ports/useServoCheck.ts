@@ -1,0 +1,107 @@
+import { useEffect, useRef, useState } from 'react'
+import { api, describeApiErrorNotice } from '../../../shared/api'
+import type { DevicePortBindingRole } from '../../../shared/device/deviceGuide'
+import { followerServoTable } from '../../../shared/device/servoTables'
+import { setupLeaderType, setupRobotType } from '../../../shared/device/setup'
+import { pushNoticeToast } from '../../../shared/kit/toast'
+import { asRecord, num, type ProjectRecord } from '../../../shared/records/record'
+
+export type DeviceServoChipState = 'idle' | 'loading' | 'ok' | 'fault'
+
+export interface DeviceServoChip {
+  id: number
+  name: string
+  state: DeviceServoChipState
+}
+
+type ServoStates = Readonly<Record<number, DeviceServoChipState>>
+type ArmStates = Record<DevicePortBindingRole, ServoStates>
+
+const robotTypeOf = (setup: ProjectRecord, role: DevicePortBindingRole) =>
+  role === 'leader' ? setupLeaderType(setup) : setupRobotType(setup)
+
+/** Asks every servo of an arm whether it answers, one after the other. */
+export function useServoCheck(setup: ProjectRecord) {
+  const [activeRole, setActiveRole] = useState<DevicePortBindingRole | null>(null)
+  const [shown, setShown] = useState(() => ({ setup, arms: savedVerdicts(setup) }))
+  // The mark of the check that runs: a later one has its own, so that no late reply belongs to it.
+  const running = useRef<AbortController | null>(null)
+
+  useEffect(() => () => running.current?.abort(), [])
+
+  // What a running check has found stays, whatever is saved meanwhile.
+  if (shown.setup !== setup) setShown({ setup, arms: activeRole ? shown.arms : savedVerdicts(setup) })
+
+  const mark = (role: DevicePortBindingRole, change: (states: ServoStates) => ServoStates) =>
+    setShown(({ setup, arms }) => ({ setup, arms: { ...arms, [role]: change(arms[role]) } }))
+
+  async function runServoCheck(role: DevicePortBindingRole) {
+    const servos = followerServoTable(robotTypeOf(setup, role))
+    if (!servos || running.current) return
+    const check = new AbortController()
+    running.current = check
+    setActiveRole(role)
+    mark(role, () => Object.fromEntries(servos.map(({ id }) => [id, 'loading'])))
+
+    const verdict = []
+    let failure: unknown
+    for (const servo of servos) {
+      const reply = await api.pingServo(role, servo.id).catch((error: unknown) => {
+        failure ??= error
+      })
+      if (check.signal.aborted) return
+      const responded = asRecord(reply).responded === true
+      verdict.push({ ...servo, responded })
+      mark(role, (states) => ({ ...states, [servo.id]: responded ? 'ok' : 'fault' }))
+    }
+    if (failure) pushNoticeToast(describeApiErrorNotice(failure))
+    // Also after a failure: an earlier "ready" must not come back for an arm that could not be reached.
+    await api
+      .persistServoCheck(role, verdict)
+      .catch((error) => console.warn('[device] the servo check could not be saved', error))
+    if (!check.signal.aborted) end()
+  }
+
+  function stopServoCheck() {
+    if (!running.current || !activeRole) return
+    running.current.abort()
+    const saved = savedVerdicts(setup)[activeRole]
+    mark(activeRole, (states) =>
+      Object.fromEntries(
+        Object.entries(states).map(([id, state]) => [id, state === 'loading' ? (saved[Number(id)] ?? 'idle') : state]),
+      ),
+    )
+    end()
+  }
+
+  function end() {
+    running.current = null
+    setActiveRole(null)
+  }
+
+  const chips = (role: DevicePortBindingRole) => buildServoChips(robotTypeOf(setup, role), shown.arms[role])
+
+  return { activeRole, chips: { leader: chips('leader'), follower: chips('follower') }, runServoCheck, stopServoCheck }
+}
+
+export function buildServoChips(robotType: string, states: ServoStates): DeviceServoChip[] {
+  return (followerServoTable(robotType) ?? []).map(({ id, name }) => ({ id, name, state: states[id] ?? 'idle' }))
+}
+
+function savedVerdicts({ leader_servo_check, follower_servo_check }: ProjectRecord): ArmStates {
+  return { leader: savedStates(leader_servo_check), follower: savedStates(follower_servo_check) }
+}
+
+function savedStates(check: unknown): ServoStates {
+  const { servos } = asRecord(check)
+  const entries = Array.isArray(servos) ? servos.map(asRecord) : []
+  return Object.fromEntries(entries.map(({ id, responded }) => [num(id, -1), responded === true ? 'ok' : 'fault']))
+}
+
+/** The word on a whole arm. Only one whose every servo has answered is ready. */
+export function servoVerdict(chips: readonly DeviceServoChip[]): 'ok' | 'fault' | null {
+  const states = chips.map(({ state }) => state)
+  if (states.includes('loading')) return null
+  if (states.includes('fault')) return 'fault'
+  return states.length > 0 && states.every((state) => state === 'ok') ? 'ok' : null
+}

@@ -1,0 +1,46 @@
+import { api } from '../../../shared/api'
+import { isK330DmFollower, isK330RsFollower } from '../../../shared/device/profiles'
+import { isSoftwareDeviceSetup, setupRobotType } from '../../../shared/device/setup'
+import { asRecord } from '../../../shared/records/record'
+import { collectResourceWarnings, loadOptionalResources, logResourceWarnings } from '../../../shared/records/tolerant'
+
+export type DevicePageData = Awaited<ReturnType<typeof loadDevicePageData>>
+
+/**
+ * Everything that tells how far the setup has come. Fails as a whole when one part of it cannot be read: a task that is
+ * not seen must never look like arms at rest.
+ */
+export async function loadDevicePageData() {
+  const [setup, calibration, latestCalibration, motion, latestMotion, sessionZero, { cameraAccess }] =
+    await Promise.all([
+      required('setup', api.getSetup),
+      required('calibration', api.getActiveCalibration),
+      required('calibrationLatest', api.getLatestCalibration),
+      required('motion', api.getMotionVerificationStatus),
+      required('motionLatest', api.getLatestMotionVerification),
+      required('sessionZero', api.getActiveSessionZero),
+      loadOptionalResources({ cameraAccess: api.getCameraAccess }, { cameraAccess: {} }),
+    ])
+  const record = asRecord(setup)
+  const robotType = isSoftwareDeviceSetup(record) ? '' : setupRobotType(record)
+  const { canRuntime } = isK330RsFollower(robotType)
+    ? await loadOptionalResources({ canRuntime: api.getCanRuntime }, { canRuntime: {} })
+    : { canRuntime: {} }
+  return {
+    setup: record,
+    cameraAccess,
+    canRuntime,
+    calibration: { active: calibration, latest: latestCalibration },
+    motion: { active: motion, latest: latestMotion },
+    gravityActive: isK330DmFollower(robotType)
+      ? await required('gravityActive', api.getActiveGravityCompensation)
+      : null,
+    sessionZero,
+  }
+}
+
+async function required<Reply>(key: string, load: () => Promise<Reply>): Promise<Reply> {
+  const reply = await load()
+  logResourceWarnings(key, collectResourceWarnings(key, reply))
+  return reply
+}

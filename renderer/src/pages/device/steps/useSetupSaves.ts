@@ -1,0 +1,103 @@
+import { useRef, useState } from 'react'
+import { type AnalyticsEventName, analyticsErrorParams, trackAnalyticsEvent } from '../../../shared/desktop/analytics'
+import {
+  type DeviceSetupDraft,
+  isSoftwareDeviceSetup,
+  normalizeDeviceSetupDraft,
+  sameDeviceSetupFields,
+} from '../../../shared/device/setup'
+import { deviceSetupAnalyticsParams, deviceSetupFunnelReported } from '../../../shared/deviceSetupFunnel'
+import { hasActiveRemoteControlSession } from '../../../shared/edge'
+import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAsyncAction'
+import type { Resource } from '../../../shared/hooks/useResource'
+import { type TranslationKey, useT } from '../../../shared/i18n'
+import { pushToast } from '../../../shared/kit/toast'
+import type { ProjectRecord } from '../../../shared/records/record'
+import type { DevicePageData } from './devicePageData'
+
+interface SetupSavesOptions {
+  action: AsyncAction
+  projectId: string
+  setup: ProjectRecord
+  reload: Resource<DevicePageData>['reload']
+}
+
+interface SetupChange {
+  /** The part of the setup that analytics names; a binding that is only let go is none. */
+  stage?: 'model' | 'ports' | 'camera'
+  /** Whether it would pull the arms out of the hands of someone who steers them from afar. */
+  touchesArms?: boolean
+  /** Empty for a change whose success the caller announces. */
+  successMessage?: string
+  save: () => Promise<unknown>
+}
+
+type Unconfirmed = Extract<TranslationKey, `device.${string}otConfirmed`>
+
+export type SetupSaves = ReturnType<typeof useSetupSaves>
+
+/** Changes the setup, one change at a time, and believes only what the backend then says it holds. */
+export function useSetupSaves({ action, projectId, setup, reload }: SetupSavesOptions) {
+  const t = useT()
+  const [saving, setSaving] = useState(false)
+  // Set and read at once: a second press can come before the screen shows that the first one works.
+  const inFlight = useRef(false)
+  const startReported = useRef(false)
+
+  /** Null when the change was refused, because another one runs or the arms are steered from afar. */
+  async function change({
+    stage,
+    touchesArms = false,
+    successMessage = t('device.save.sent'),
+    save,
+  }: SetupChange): Promise<AsyncActionResult | null> {
+    if (inFlight.current || action.busy) return null
+    inFlight.current = true
+    setSaving(true)
+    try {
+      if (touchesArms && (await hasActiveRemoteControlSession())) {
+        pushToast(t('device.remote.sessionLock'), 'warning')
+        return null
+      }
+      if (stage && !startReported.current) {
+        startReported.current = true
+        report('device_setup_start', stage)
+      }
+      const result = await action.runResult(save, successMessage)
+      if (stage && !result.ok && !deviceSetupFunnelReported(projectId)) {
+        report('device_setup_fail', stage, { success: false, ...analyticsErrorParams(result.notice) })
+      }
+      return result
+    } finally {
+      inFlight.current = false
+      setSaving(false)
+    }
+  }
+
+  function report(event: AnalyticsEventName, stage: string, params = {}) {
+    if (isSoftwareDeviceSetup(setup)) return
+    trackAnalyticsEvent(event, {
+      project_id: projectId || undefined,
+      setup_stage: stage,
+      ...deviceSetupAnalyticsParams({ ...normalizeDeviceSetupDraft(setup) }),
+      ...params,
+    })
+  }
+
+  /** The setup as the backend holds it now; it is on the screen from here on. */
+  async function readBack(): Promise<ProjectRecord> {
+    const result = await reload({ silent: true })
+    if (!result.ok) throw result.error
+    return result.data.setup
+  }
+
+  /** Fails unless the backend now holds what was to be saved. */
+  async function confirm(expected: ProjectRecord, fields: readonly (keyof DeviceSetupDraft)[]) {
+    const held = normalizeDeviceSetupDraft(await readBack())
+    if (!sameDeviceSetupFields(held, normalizeDeviceSetupDraft(expected), fields)) throw unconfirmed()
+  }
+
+  const unconfirmed = (key: Unconfirmed = 'device.save.notConfirmed') => new Error(t(key))
+
+  return { saving, change, readBack, confirm, unconfirmed }
+}

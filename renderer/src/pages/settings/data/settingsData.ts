@@ -1,0 +1,120 @@
+import { api, describeApiError } from '../../../shared/api'
+import { getLanguage, languageConfig, type Translator } from '../../../shared/i18n'
+import { asRecord, type ProjectRecord } from '../../../shared/records/record'
+import { accountCapabilityEnabled, accountObject, str } from '../../../shared/records/settingsRecord'
+import {
+  collectResourceWarnings,
+  hasResourceWarning,
+  logResourceWarnings,
+  type ResourceWarning,
+} from '../../../shared/records/tolerant'
+
+const RESOURCES = {
+  version: { load: api.getVersion, missing: {} },
+  cloud: { load: () => api.getCloudMe(), missing: {} },
+  update: {
+    load: async () => (await window.webui?.getProductUpdateStatus?.()) ?? { status: 'unavailable' },
+    missing: {},
+  },
+  shellUpdate: { load: api.getDesktopUpdateStatus, missing: {} },
+  fennStatus: { load: api.getFennStatus, missing: {}, warningKey: 'fenn' },
+  fennPorts: { load: api.getFennPorts, missing: { ports: [] } },
+  preferences: { load: api.getPreferences, missing: {} },
+  creditPackages: { load: api.getCreditPackages, missing: [] },
+  computeHardware: { load: api.getComputeHardware, missing: [] },
+  setup: { load: api.getSetup, missing: {} },
+  rsMotion: { load: api.getRsFollowerMotion, missing: {} },
+  huggingFace: { load: api.getHuggingFaceSession, missing: { connected: false } },
+} satisfies Record<string, { load: () => Promise<unknown>; missing: unknown; warningKey?: string }>
+
+type ResourceName = keyof typeof RESOURCES
+
+/** These answers tell by themselves that a part of them is missing. */
+const SELF_REPORTING: readonly ResourceName[] = ['creditPackages', 'computeHardware', 'setup', 'rsMotion']
+
+/** What the sections show: each answer as it came. */
+export type SettingsData = Readonly<Record<ResourceName, unknown>> & {
+  readonly warnings: readonly ResourceWarning[]
+  /** When the reading began, on the page's clock. */
+  readonly readFrom: number
+}
+
+/** Reads everything but the account, which may take seconds. A part that fails is left out with a warning. */
+export async function loadSettingsData(): Promise<SettingsData> {
+  const readFrom = performance.now()
+  const names = Object.keys(RESOURCES) as ResourceName[]
+  const answers = await Promise.allSettled(names.map((name) => RESOURCES[name].load()))
+  const failures: ResourceWarning[] = []
+  const reported: ResourceWarning[] = []
+  const values = names.map((name, index) => {
+    const answer = answers[index]!
+    const resource: { missing: unknown; warningKey?: string } = RESOURCES[name]
+    if (answer.status === 'rejected') {
+      failures.push({ key: resource.warningKey ?? name, message: describeApiError(answer.reason) })
+      return [name, resource.missing]
+    }
+    if (SELF_REPORTING.includes(name)) reported.push(...collectResourceWarnings(name, answer.value))
+    return [name, answer.value]
+  })
+  const warnings = [...failures, ...reported]
+  logResourceWarnings('settings', warnings)
+  return { ...(Object.fromEntries(values) as Record<ResourceName, unknown>), warnings, readFrom }
+}
+
+/** Who is signed in, and what may be done for them. */
+export interface SettingsAccount {
+  /** The account's record; empty until it has been read. */
+  record: ProjectRecord
+  /** It is being read for the first time. */
+  pending: boolean
+  accountAvailable: boolean
+  cloudSignedIn: boolean
+  /** False when nobody can tell whether somebody is signed in. */
+  cloudAuthAvailable: boolean
+  passwordAvailable: boolean
+  profile: ProjectRecord
+  profileEmail: string
+  username: string
+}
+
+export function readSettingsAccount(
+  account: { status: string; data: unknown },
+  { cloud, warnings }: Pick<SettingsData, 'cloud' | 'warnings'>,
+  t: Translator,
+): SettingsAccount {
+  const record = asRecord(account.data)
+  const session = asRecord(cloud)
+  const user = asRecord(session.user)
+  const profile = accountObject(record, 'profile', 'profile')
+  const cloudSignedIn = session.authenticated === true || Boolean(str(user.email, '') || str(session.email, ''))
+  const accountAvailable = account.status !== 'error' && Object.keys(record).length > 0
+  const email = profile.email ?? user.email ?? session.email
+  const name = profile.username ?? user.name ?? user.displayName ?? session.username
+  return {
+    record,
+    pending: account.status === 'idle' || account.status === 'loading',
+    accountAvailable,
+    cloudSignedIn,
+    cloudAuthAvailable: !hasResourceWarning(warnings, 'cloud'),
+    passwordAvailable:
+      accountAvailable &&
+      accountCapabilityEnabled(accountObject(record, 'capabilities', 'capabilities'), 'password', 'password', false),
+    profile,
+    profileEmail: str(email, t(cloudSignedIn ? 'settings.profile.emailNotBound' : 'settings.profile.notSignedIn')),
+    username: str(name, 'Vantorel User'),
+  }
+}
+
+export function settingsDateTimeText(value: unknown, fallback = '—'): string {
+  const time = new Date(str(value, ''))
+  if (Number.isNaN(time.getTime())) return fallback
+  return time.toLocaleString(languageConfig(getLanguage()).intlLocale, {
+    year: 'numeric',
+    month: 'numeric',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+    second: '2-digit',
+    timeZoneName: 'short',
+  })
+}

@@ -1,0 +1,82 @@
+import { useEffect, useRef, useState } from 'react'
+import { api } from '../../../shared/api'
+import { trackAnalyticsEvent } from '../../../shared/desktop/analytics'
+import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
+import { getLanguage, type Language, setLanguage } from '../../../shared/i18n'
+import { asRecord } from '../../../shared/records/record'
+import { preferenceBoolean, preferenceField } from '../../../shared/records/settingsRecord'
+import type { SettingsData } from './settingsData'
+
+export interface Preferences {
+  language: Language
+  autoDownload: boolean
+  /** Empty for an automatic choice, like the next one. */
+  trainingHardware: string
+  runHardware: string
+  cloudEnvironment: 'production' | 'test'
+}
+
+const KEYS = {
+  language: 'language',
+  autoDownload: 'auto_download_cloud_assets',
+  trainingHardware: 'training_hardware_id',
+  runHardware: 'run_hardware_id',
+  cloudEnvironment: 'cloud_environment',
+} as const
+
+function readPreferences(answer: unknown): Preferences {
+  const preferences = asRecord(answer)
+  return {
+    language: getLanguage(),
+    autoDownload: preferenceBoolean(preferences, 'auto_download_cloud_assets', 'autoDownloadCloudAssets') ?? true,
+    trainingHardware: preferenceField(preferences, 'training_hardware_id', 'trainingHardwareId'),
+    runHardware: preferenceField(preferences, 'run_hardware_id', 'runHardwareId'),
+    cloudEnvironment:
+      preferenceField(preferences, 'cloud_environment', 'cloudEnvironment') === 'test' ? 'test' : 'production',
+  }
+}
+
+/** What the operator prefers. A change shows at once, and goes back when the backend does not confirm it. */
+export function usePreferences(data: SettingsData | null, action: AsyncAction) {
+  const [shown, setShown] = useState(() => readPreferences({}))
+  const saved = useRef(shown)
+  const writes = useRef({ last: Promise.resolve(true), running: 0, endedAt: 0 })
+  const newest = useRef<Partial<Record<keyof Preferences, unknown>>>({})
+
+  useEffect(() => {
+    // An answer that was under way while something was saved may still hold the earlier value.
+    const { running, endedAt } = writes.current
+    if (!data || running > 0 || data.readFrom < endedAt) return
+    saved.current = readPreferences(data.preferences)
+    setShown(saved.current)
+  }, [data])
+
+  function show<Name extends keyof Preferences>(name: Name, value: Preferences[Name]) {
+    setShown((last) => ({ ...last, [name]: value }))
+    if (name === 'language') setLanguage(value as Language)
+  }
+
+  /** True when the backend holds the new value. */
+  async function change<Name extends keyof Preferences>(name: Name, value: Preferences[Name]): Promise<boolean> {
+    if (writes.current.running === 0) saved.current = { ...saved.current, language: getLanguage() }
+    show(name, value)
+    writes.current.running++
+    // One after the other, so that the last choice is also the last to arrive.
+    const write = writes.current.last.then(() => action.run(() => api.updatePreferences({ [KEYS[name]]: value })))
+    writes.current.last = write
+    newest.current[name] = write
+    const isSaved = await write
+    writes.current.running--
+    writes.current.endedAt = performance.now()
+    if (isSaved) saved.current = { ...saved.current, [name]: value }
+    // A newer choice decides for itself.
+    else if (newest.current[name] === write) show(name, saved.current[name])
+    if (isSaved && name === 'language') trackAnalyticsEvent('select_language', { lang: value })
+    return isSaved
+  }
+
+  // The top bar changes the language as well, so the page itself tells which one it is.
+  return { ...shown, language: getLanguage(), change }
+}
+
+export type PreferencesState = ReturnType<typeof usePreferences>

@@ -1,0 +1,62 @@
+import { Check } from 'lucide-react'
+import { useId, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { useT } from '../i18n'
+import { Button } from '../kit/Button'
+import { useDialogFocus } from '../kit/openDialogs'
+
+interface DampedHoldReleaseDialogProps {
+  title: string
+  body: string
+  confirmLabel: string
+  busy: boolean
+  /** Null while nobody knows what to release. */
+  onConfirm: (() => unknown) | null
+}
+
+/** Asks to let go of an arm that holds itself. There is no way around it: only the confirmed release ends it. */
+export function DampedHoldReleaseDialog({ title, body, confirmLabel, busy, onConfirm }: DampedHoldReleaseDialogProps) {
+  const t = useT()
+  const titleId = useId()
+  const bodyId = useId()
+  const container = useRef<HTMLDivElement>(null)
+  useDialogFocus(container)
+
+  return createPortal(
+    <div className="dialog-backdrop">
+      <div
+        ref={container}
+        className="dialog"
+        role="alertdialog"
+        aria-modal
+        aria-labelledby={titleId}
+        aria-describedby={bodyId}
+        tabIndex={-1}
+      >
+        <header className="dialog__header">
+          <small>{t('device.teleop.dampedHold.eyebrow')}</small>
+          {/* Not the button: whoever presses the stop's key once more must not let the arm drop. */}
+          <h2 id={titleId} tabIndex={-1} data-autofocus>
+            {title}
+          </h2>
+        </header>
+        <div className="dialog__body">
+          <p id={bodyId}>{body}</p>
+          <small>{t('device.teleop.dampedHold.detail')}</small>
+        </div>
+        <footer className="dialog__footer">
+          <Button
+            variant="primary"
+            icon={<Check aria-hidden />}
+            busy={busy}
+            disabled={onConfirm === null}
+            onClick={() => onConfirm?.()}
+          >
+            {confirmLabel}
+          </Button>
+        </footer>
+      </div>
+    </div>,
+    document.body,
+  )
+}

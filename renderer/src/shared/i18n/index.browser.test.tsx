@@ -1,0 +1,18 @@
+import { StrictMode } from 'react'
+import { afterEach, expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { setLanguage, useT } from '.'
+
+afterEach(() => setLanguage('zh'))
+
+function CloseLabel() {
+  return useT()('common.close')
+}
+
+test('a screen and the document follow the language', async () => {
+  const screen = await render(<CloseLabel />, { wrapper: StrictMode })
+  await expect.element(screen.getByText('关闭')).toBeVisible()
+  setLanguage('en')
+  await expect.element(screen.getByText('Close')).toBeVisible()
+  expect(document.documentElement.lang).toBe('en')
+})

@@ -1,0 +1,63 @@
+import { useSyncExternalStore } from 'react'
+import { DICTS } from './dictionaries'
+import { type Language, languageConfig } from './languages'
+import type { TranslationValues, Translator } from './types'
+
+export {
+  isSupportedLanguage,
+  LANGUAGE_CONFIG,
+  type Language,
+  languageCatalogStatus,
+  languageConfig,
+  SUPPORTED_LANGUAGES,
+} from './languages'
+export type { TranslationKey, TranslationValues, Translator } from './types'
+
+// The backend keeps the operator's choice; this is only what the page shows at the moment.
+let current: Language = 'zh'
+const subscribers = new Set<() => void>()
+
+/** The key's text in the current language; the key itself when there is none. */
+export const t: Translator = (key: string, values?: TranslationValues) => translateForLanguage(current, key, values)
+
+/** As `t`, but absent for a key without a text. */
+export function translateOptional(key: string, values?: TranslationValues): string | undefined {
+  return find(current, key, values)
+}
+
+export function translateForLanguage(language: Language, key: string, values?: TranslationValues): string {
+  return find(language, key, values) ?? key
+}
+
+/** The translator, for a component that is drawn again when the language changes. */
+export function useT(): Translator {
+  useSyncExternalStore(subscribe, getLanguage)
+  return t
+}
+
+export function getLanguage(): Language {
+  return current
+}
+
+export function setLanguage(language: Language): void {
+  // View models are also used without a page, in tests.
+  if (typeof document !== 'undefined') document.documentElement.lang = languageConfig(language).htmlLang
+  if (language === current) return
+  current = language
+  for (const notify of [...subscribers]) notify()
+}
+
+function subscribe(notify: () => void): () => void {
+  subscribers.add(notify)
+  return () => subscribers.delete(notify)
+}
+
+// Only own entries count: a task called "constructor" is looked up here too.
+function find(language: Language, key: string, values?: TranslationValues): string | undefined {
+  const texts = DICTS[language]
+  const text = Object.hasOwn(texts, key) ? texts[key] : undefined
+  if (text === undefined || !values) return text
+  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name] ?? placeholder) : placeholder,
+  )
+}

@@ -1,0 +1,99 @@
+import { X } from 'lucide-react'
+import { type ReactNode, useEffect, useEffectEvent, useId, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { useT } from '../i18n'
+import { IconButton } from './Button'
+import { classNames } from './classNames'
+import { isComposingKeyboardEvent } from './keyboard'
+import { useDialogFocus } from './openDialogs'
+
+export interface ModalProps {
+  title: ReactNode
+  hint?: ReactNode
+  /** Asks the owner to stop showing the dialog; it never hides itself. */
+  onClose: () => void
+  footer?: ReactNode
+  size?: 'medium' | 'wide'
+  dismissible?: boolean
+  closeOnBackdrop?: boolean
+  className?: string
+  /** Replaces title and hint. The id goes on the caller's own title; there is no close button when not dismissible. */
+  renderHeader?: (titleId: string, closeButton: ReactNode) => ReactNode
+  children?: ReactNode
+}
+
+/** The element marked with `data-autofocus` has the focus when the dialog opens. */
+export function Modal({
+  title,
+  hint,
+  onClose,
+  footer,
+  size = 'medium',
+  dismissible = true,
+  closeOnBackdrop = false,
+  className,
+  renderHeader,
+  children,
+}: ModalProps) {
+  const t = useT()
+  const titleId = useId()
+  const hintId = useId()
+  const container = useRef<HTMLDivElement>(null)
+  useDialogFocus(container, dismissible)
+
+  const closeOnEscape = useEffectEvent((event: KeyboardEvent) => {
+    // An editor inside that took the key for itself has prevented its default.
+    if (event.key !== 'Escape' || event.defaultPrevented || isComposingKeyboardEvent(event)) return
+    if (dismissible) onClose()
+  })
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => closeOnEscape(event)
+    window.addEventListener('keydown', listener)
+    return () => window.removeEventListener('keydown', listener)
+  }, [])
+
+  const closeButton = dismissible && (
+    <IconButton
+      className="dialog__close"
+      icon={<X aria-hidden />}
+      label={t('common.close')}
+      onClick={() => onClose()}
+    />
+  )
+  const hasHint = Boolean(hint) && !renderHeader
+
+  return createPortal(
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard closes with Escape.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard closes with Escape.
+    <div
+      className="dialog-backdrop"
+      onClick={(event) => {
+        if (closeOnBackdrop && dismissible && event.target === event.currentTarget) onClose()
+      }}
+    >
+      <div
+        ref={container}
+        className={classNames('dialog', className)}
+        data-size={size}
+        role="dialog"
+        aria-modal
+        aria-labelledby={titleId}
+        aria-describedby={hasHint ? hintId : undefined}
+        tabIndex={-1}
+      >
+        {renderHeader ? (
+          renderHeader(titleId, closeButton)
+        ) : (
+          <header className="dialog__header">
+            {closeButton}
+            <h2 id={titleId}>{title}</h2>
+            {hasHint && <p id={hintId}>{hint}</p>}
+          </header>
+        )}
+        {children && <div className="dialog__body">{children}</div>}
+        {footer && <footer className="dialog__footer">{footer}</footer>}
+      </div>
+    </div>,
+    document.body,
+  )
+}

@@ -1,0 +1,32 @@
+import { RefreshCw } from 'lucide-react'
+import { useT } from '../i18n'
+import { Button } from './Button'
+import { ErrorNotice } from './layout'
+
+interface ScreenPlaceholderProps {
+  title: string
+  /** Why the data could not be read; empty while it is being read. */
+  error: string
+  onRetry: () => unknown
+}
+
+/** Stands in for a screen whose data is not there: without it the screen would claim that there is nothing. */
+export function ScreenPlaceholder({ title, error, onRetry }: ScreenPlaceholderProps) {
+  const t = useT()
+  if (!error) {
+    return (
+      <p className="screen-loading" role="status">
+        {title} · {t('common.loading')}
+      </p>
+    )
+  }
+  return (
+    <div className="screen-failure">
+      <h1>{title}</h1>
+      <ErrorNotice error={error} />
+      <Button variant="primary" icon={<RefreshCw aria-hidden />} onClick={() => onRetry()}>
+        {t('common.refresh')}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,68 @@
+import { asRecord, firstPresent } from './record'
+
+type SettingsRecord = Record<string, unknown>
+
+export type SettingsListKey = 'creditPackages' | 'computeHardware' | 'gpuFlavors'
+
+/** Each list bare or wrapped in a record; `items` stands in for a list that is missing. */
+export type SettingsListPayload = { readonly [Key in SettingsListKey | 'items']?: unknown }
+
+/** The value as trimmed text; the fallback also for the words "null" and "undefined", which some records hold as text. */
+export function str(value: unknown, fallback = '—'): string {
+  if (typeof value === 'object') return fallback
+  const text = String(value).trim()
+  return /^(null|undefined)?$/i.test(text) ? fallback : text
+}
+
+/** The text in lower case, its blanks and dashes as "_": "Update Downloaded" reads "update_downloaded". */
+export function normalizedStatus(value: unknown): string {
+  return str(value, '')
+    .toLowerCase()
+    .replace(/[\s-]+/g, '_')
+}
+
+export function accountField(record: SettingsRecord, camelKey: string, snakeKey: string): unknown {
+  return record[camelKey] ?? record[snakeKey]
+}
+
+export function accountObject(account: SettingsRecord, camelKey: string, snakeKey: string): SettingsRecord {
+  return asRecord(accountField(account, camelKey, snakeKey))
+}
+
+export function accountArray(account: SettingsRecord, camelKey: string, snakeKey: string): unknown[] {
+  return [account[camelKey], account[snakeKey]].find(Array.isArray) ?? []
+}
+
+/** A number of at least 0, also one written as text; null for anything else. */
+export function accountNumber(account: SettingsRecord, camelKey: string, snakeKey: string): number | null {
+  const value = accountField(account, camelKey, snakeKey)
+  const isNumeric = typeof value === 'number' || (typeof value === 'string' && value.trim() !== '')
+  const number = isNumeric ? Number(value) : Number.NaN
+  return Number.isFinite(number) && number >= 0 ? number : null
+}
+
+export function accountCapabilityEnabled(
+  capabilities: SettingsRecord,
+  camelKey: string,
+  snakeKey: string,
+  fallback: boolean,
+): boolean {
+  return [capabilities[camelKey], capabilities[snakeKey]].find((value) => typeof value === 'boolean') ?? fallback
+}
+
+export function preferenceField(preferences: SettingsRecord, snakeKey: string, camelKey: string): string {
+  return str(firstPresent(preferences, snakeKey, camelKey), '')
+}
+
+export function preferenceBoolean(preferences: SettingsRecord, snakeKey: string, camelKey: string): boolean | null {
+  const value = firstPresent(preferences, snakeKey, camelKey)
+  return typeof value === 'boolean' ? value : null
+}
+
+/** The rows of one list, however deep the payload wraps it. */
+export function settingsListItems(payload: SettingsListPayload, key: SettingsListKey): SettingsRecord[] {
+  const list = asRecord(payload[key])
+  const inner = asRecord(list[key])
+  const rows = [list, list.items, inner, inner.items, payload.items].find(Array.isArray) ?? []
+  return rows.map(asRecord)
+}

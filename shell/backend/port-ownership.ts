@@ -1,0 +1,169 @@
+import { readFileSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { setTimeout as delay } from 'node:timers/promises'
+import { tryAppendLog } from '../system/log-retention'
+import { spawnForOutput } from '../system/spawn-for-output'
+
+const MANAGED_BACKEND_MARKERS = [
+  'backend.desktop_entry',
+  'services.webui_backend.desktop_entry',
+  'backend.app:create_app',
+  'services.webui_backend.app:create_app',
+]
+
+interface Query {
+  command: string
+  args: string[]
+}
+
+function powershell(script: string): Query {
+  return { command: 'powershell.exe', args: ['-NoProfile', '-NonInteractive', '-Command', script] }
+}
+
+export function processCommandQuery(pid: number, platform: NodeJS.Platform): Query {
+  return platform === 'win32'
+    ? powershell(`$p = Get-CimInstance Win32_Process -Filter "ProcessId = ${pid}"; if ($p) { $p.CommandLine }`)
+    : { command: 'ps', args: ['-p', String(pid), '-o', 'command='] }
+}
+
+export function portOwnerQuery(host: string, port: number, platform: NodeJS.Platform): Query {
+  return platform === 'win32'
+    ? powershell(
+        `$owners = Get-NetTCPConnection -LocalAddress "${host}" -LocalPort ${port} -State Listen -ErrorAction SilentlyContinue ` +
+          '| Select-Object -ExpandProperty OwningProcess -Unique; $owners -join "`n"',
+      )
+    : // One address filter only: lsof joins several with "or" and would name every listener of the machine.
+      { command: 'lsof', args: ['-nP', '-a', `-iTCP@${host}:${port}`, '-sTCP:LISTEN', '-t'] }
+}
+
+/** Rejects with the code EADDRINUSE when the port is taken. */
+export function probePort(host: string, port: number): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const server = createServer().unref()
+    server.once('error', reject)
+    server.listen({ host, port, exclusive: true }, () => {
+      const address = server.address()
+      server.close(() => resolve(typeof address === 'object' && address ? address.port : port))
+    })
+  })
+}
+
+export function isProcessAlive(pid: number): boolean {
+  if (!Number.isInteger(pid) || pid <= 0) return false
+  try {
+    process.kill(pid, 0)
+  } catch {
+    return false // Gone, or not ours to stop.
+  }
+  return !awaitsCollection(pid)
+}
+
+/** A process that has ended can still be signalled until its parent collects it, which in a container may never happen. */
+function awaitsCollection(pid: number) {
+  try {
+    return /^\d+ \(.*\) Z/s.test(readFileSync(`/proc/${pid}/stat`, 'utf8'))
+  } catch {
+    return false // Only Linux keeps this file.
+  }
+}
+
+export function looksLikeManagedBackend(command: string): boolean {
+  return MANAGED_BACKEND_MARKERS.some((marker) => command.includes(marker))
+}
+
+export type PortOwnership = ReturnType<typeof createPortOwnership>
+
+/** Finds out who holds the backend's port, and stops the holder only when it is a backend of this product. */
+export function createPortOwnership({
+  shutdownGraceMs,
+}: {
+  /** Between the terminate signal and the kill signal. */
+  shutdownGraceMs: number
+}) {
+  async function processCommand(pid: number): Promise<string> {
+    const { command, args } = processCommandQuery(pid, process.platform)
+    try {
+      return (await spawnForOutput(command, args)).stdout.trim()
+    } catch {
+      return '' // An unknown process counts as foreign and is left alone.
+    }
+  }
+
+  async function backendPortOwnerPids(host: string, port: number, logPath: string): Promise<number[]> {
+    const { command, args } = portOwnerQuery(host, port, process.platform)
+    try {
+      const { stdout } = await spawnForOutput(command, args)
+      return stdout
+        .split(/\r?\n/)
+        .map((line) => Number(line.trim()))
+        .filter((pid) => Number.isInteger(pid) && pid > 0)
+    } catch (error) {
+      tryAppendLog(logPath, `failed to resolve backend port owner ${host}:${port}: ${(error as Error).message}`)
+      return []
+    }
+  }
+
+  async function isGoneWithin(pid: number, timeoutMs: number, intervalMs: number) {
+    const deadline = Date.now() + timeoutMs
+    while (Date.now() < deadline) {
+      await delay(intervalMs)
+      if (!isProcessAlive(pid)) return true
+    }
+    return false
+  }
+
+  /** True when the process is gone afterwards. */
+  async function terminateManagedSidecar(pid: number, logPath: string): Promise<boolean> {
+    const log = (message: string) => tryAppendLog(logPath, message)
+    const send = (signal: 'SIGTERM' | 'SIGKILL') => {
+      try {
+        return process.kill(pid, signal)
+      } catch (error) {
+        log(`failed to ${signal} pid=${pid}: ${(error as Error).message}`)
+        return false
+      }
+    }
+
+    if (!isProcessAlive(pid)) return true
+    const command = await processCommand(pid)
+    if (!looksLikeManagedBackend(command)) {
+      log(`refusing to terminate non-managed process pid=${pid} command=${command || '<unknown>'}`)
+      return false
+    }
+    log(`terminating stale managed sidecar pid=${pid} command=${command}`)
+    if (!send('SIGTERM')) return false
+    if (await isGoneWithin(pid, shutdownGraceMs, 250)) {
+      log(`stale managed sidecar pid=${pid} exited after SIGTERM`)
+      return true
+    }
+    log(`stale managed sidecar pid=${pid} did not exit after SIGTERM; sending SIGKILL`)
+    if (!send('SIGKILL')) return false
+    if (await isGoneWithin(pid, 1000, 100)) {
+      log(`stale managed sidecar pid=${pid} exited after SIGKILL`)
+      return true
+    }
+    log(`stale managed sidecar pid=${pid} still appears alive after SIGKILL`)
+    return false
+  }
+
+  /** True when every holder was stopped and the port is free. */
+  async function reclaimManagedBackendPort(host: string, port: number, logPath: string): Promise<boolean> {
+    const owners = await backendPortOwnerPids(host, port, logPath)
+    if (owners.length === 0) {
+      tryAppendLog(logPath, `no backend port owner found for ${host}:${port}`)
+      return false
+    }
+    for (const pid of owners) {
+      if (!(await terminateManagedSidecar(pid, logPath))) return false
+    }
+    try {
+      await probePort(host, port)
+      return true
+    } catch (error) {
+      tryAppendLog(logPath, `backend port ${host}:${port} still unavailable after reclaim: ${(error as Error).message}`)
+      return false
+    }
+  }
+
+  return { processCommand, backendPortOwnerPids, terminateManagedSidecar, reclaimManagedBackendPort }
+}

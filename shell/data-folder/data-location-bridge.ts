@@ -1,0 +1,269 @@
+import type { DataLocation, JsonRecord } from '../../contract/webui'
+import type { BackendStatus } from '../backend/backend-startup-status'
+import type { DesktopRuntime, Preventable, ShellWindow } from '../desktop-runtime/port'
+import type { StorageLayout } from '../installation/storage-layout'
+import {
+  acquireMaintenanceLease,
+  currentShellProcessBirth,
+  releaseMaintenanceLease,
+} from '../storage/maintenance-lease'
+import { readRecord } from '../storage/storage-records'
+import { samePath } from '../system/compare-paths'
+import { asRecord } from '../system/json-record'
+import { type ConfirmedRoot, initializeFirstStart, resolveStartupDataLocation } from './confirm-data-location'
+import {
+  clearLegacyActiveTransaction,
+  dataLocationFiles,
+  type MoveJournal,
+  recordDataLocationBackup,
+} from './data-location'
+import { promptForDataRoot } from './data-location-dialog'
+import { createDataMigrator, type DataMigrator, type MoveResult } from './data-migration'
+import type { DataMigratorProcess } from './data-migrator-process'
+import { recoverInterruptedMigration, rollbackMigration } from './interrupted-migration'
+import { resolveMigrationTarget } from './migration-preflight'
+import { createOldRootCleaner, type OldRootCleaner } from './old-root-cleaner'
+
+interface Dependencies extends DataMigratorProcess {
+  /** Whether the data folder is the operator's to move; elsewhere it stays where the layout has it. */
+  managed: boolean
+  platform: NodeJS.Platform
+  runtime: Pick<DesktopRuntime, 'messageBox' | 'chooseFolder' | 'locale' | 'quit'>
+  layout: () => StorageLayout
+  activateDataRoot: (dataRoot: string) => void
+  installRoot: string | null
+  status: BackendStatus
+  mainWindow: () => ShellWindow | null
+  /** Whether a backend of this shell's own is there, with whose runtime the data is copied. */
+  hasBackendRuntime: () => boolean
+  fetchActiveTasks: () => Promise<JsonRecord[]>
+  stopBackend: () => Promise<void>
+  startBackend: () => Promise<{ ready: boolean; error: string | null }>
+  rebuildIndex: () => Promise<{ ok: true } | { ok: false; error: string }>
+  /** Hears when a move is over, however it ended. */
+  moveEnded: () => void
+  log: (message: string) => void
+}
+
+type Answer = JsonRecord & { ok: boolean }
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+const traceOf = (error: unknown) => (error instanceof Error && error.stack) || String(error)
+
+/** Knows where the data is: confirms the folder at the start, and moves it when the operator wants it elsewhere. */
+export function createDataLocationBridge(dependencies: Dependencies) {
+  const { managed, runtime, layout, status } = dependencies
+  const log = (message: string) => dependencies.log(`[user-data-migration] ${message}`)
+  let switchedMove: MoveJournal | null = null
+  let cleaner: OldRootCleaner | null = null
+  let migrator: DataMigrator | null = null
+  /** The only folder that a page can have the data moved to: the shell has worked it out and checked it itself. */
+  let lastChosenMigrationTarget: string | null = null
+
+  const files = () => dataLocationFiles(layout())
+
+  function clearInterruptedTransaction() {
+    if (clearLegacyActiveTransaction(layout().manifestPath)) log('已清除旧迁移引擎残留的 active_transaction_id')
+  }
+
+  async function acquireLease() {
+    const { manifestPath, stateRoot } = layout()
+    const manifest = readRecord(manifestPath)
+    const processBirth = currentShellProcessBirth
+    const lease = await acquireMaintenanceLease({ stateRoot, manifest, processBirth, ownerId: 'data-migration' })
+    log(`maintenance lease taken ${lease.lease.lease_id}`)
+    return {
+      release() {
+        releaseMaintenanceLease(lease, log)
+        log(`maintenance lease released ${lease.lease.lease_id}`)
+      },
+    }
+  }
+
+  const oldRootCleaner = () => {
+    cleaner ??= createOldRootCleaner(files(), log)
+    return cleaner
+  }
+
+  function ensureDataMigrator(): DataMigrator {
+    migrator ??= createDataMigrator({
+      ...dependencies,
+      files: files(),
+      cleaner: oldRootCleaner(),
+      acquireLease,
+      applyDataRoot: dependencies.activateDataRoot,
+      log,
+    })
+    return migrator
+  }
+
+  const isMoving = () => migrator?.isRunning() ?? false
+
+  /** A page keeps the backend's state from before, so that the screen which shows the move stays open. */
+  async function whileFrozen<Result>(work: () => Promise<Result>): Promise<Result> {
+    status.freezeRendererBackendStatus(status.backendReadyStatus())
+    try {
+      return await work()
+    } finally {
+      dependencies.moveEnded()
+      status.freezeRendererBackendStatus(null)
+      status.notifyBackendStartupStatus()
+    }
+  }
+
+  async function confirmDataRoot(): Promise<ConfirmedRoot | null> {
+    const recovery = await recoverInterruptedMigration(files(), log)
+    let found = resolveStartupDataLocation(files())
+    if (recovery.action === 'resume_switched') {
+      if (found.mode === 'managed') {
+        switchedMove = recovery.journal
+      } else {
+        const reason = found.mode === 'unavailable' ? found.reason : found.mode
+        log(`数据迁移恢复：新目录不可用，撤回到旧目录 reason=${reason}`)
+        await rollbackMigration(files(), recovery.journal, log)
+        found = resolveStartupDataLocation(files())
+      }
+    }
+    if (found.mode === 'managed') return found
+    if (found.mode === 'first-start') {
+      log(`数据目录首次初始化 path=${found.dataRoot}`)
+      return initializeFirstStart(files())
+    }
+    log(`数据目录不可用 reason=${found.reason} path=${found.lastKnownRoot ?? '<unknown>'}`)
+    const { messageBox, chooseFolder, locale } = runtime
+    return promptForDataRoot(found, { messageBox, chooseFolder, locale, files: files(), log })
+  }
+
+  function snapshot(): DataLocation {
+    let blockedReason: string | null = null
+    if (!managed) blockedReason = dependencies.platform === 'win32' ? 'env_override' : 'unsupported_platform'
+    else if (!dependencies.hasBackendRuntime()) blockedReason = 'runtime_unavailable'
+    return {
+      platform: dependencies.platform,
+      dataRoot: layout().dataRoot,
+      canChange: blockedReason === null,
+      blockedReason,
+      migrating: isMoving(),
+    }
+  }
+
+  return {
+    isMoving,
+
+    /** Before anything touches the data folder. False when the operator chose to quit instead. */
+    async prepareDataLocationAtStartup(): Promise<boolean> {
+      if (!managed) {
+        try {
+          clearInterruptedTransaction()
+        } catch (error) {
+          log(`清除旧迁移引擎残留标记失败（不影响启动） error=${messageOf(error)}`)
+        }
+        return true
+      }
+      const confirmed = await confirmDataRoot()
+      if (!confirmed) {
+        runtime.quit()
+        return false
+      }
+      dependencies.activateDataRoot(confirmed.dataRoot)
+      try {
+        recordDataLocationBackup(layout().manifestPath, confirmed)
+        clearInterruptedTransaction()
+      } catch (error) {
+        log(`数据目录备份写入清单失败（不影响启动） error=${messageOf(error)}`)
+      }
+      log(`数据目录已确认 path=${confirmed.dataRoot}`)
+      return true
+    },
+
+    /** Once the first start of the backend has settled: ends what an earlier move has left to do. */
+    startDataLocationBackgroundWork({ ready, error }: { ready: boolean; error?: string | null }) {
+      if (!managed) return
+      if (!switchedMove) {
+        if (ready)
+          oldRootCleaner()
+            .run()
+            .catch((reason) => log(`old data folder was not cleaned up: ${messageOf(reason)}`))
+        return
+      }
+      const journal = switchedMove
+      switchedMove = null
+      const move = ensureDataMigrator()
+      const work: Promise<Partial<MoveResult>> = ready
+        ? whileFrozen(() => move.resume(journal))
+        : move
+            .rollbackAfterFailedResume(journal, `新目录启动失败 error=${error ?? '<unknown>'}`)
+            .then(() => ({}))
+            .finally(() => {
+              dependencies.moveEnded()
+              status.notifyBackendStartupStatus()
+            })
+      work.then(
+        (result) => {
+          const { ok, code = null } = result as { ok?: boolean; code?: string | null }
+          log(`数据迁移恢复收尾结果 ${JSON.stringify({ ok, code })}`)
+        },
+        (reason) => log(`数据迁移恢复收尾异常 error=${traceOf(reason)}`),
+      )
+    },
+
+    /** A quit would tear a running move apart. True when it was refused. */
+    blockQuitDuringDataMigration(event: Preventable): boolean {
+      if (!isMoving()) return false
+      event.prevent()
+      log('quit refused while the data folder moves')
+      dependencies.mainWindow()?.push('onQuitBlocked', { reason: 'data_migration', attempt: 1, forceNext: false })
+      return true
+    },
+
+    getDataLocation: snapshot,
+
+    async chooseDataMigrationTarget(payload: unknown): Promise<Answer> {
+      const { canChange, blockedReason, dataRoot: currentRoot } = snapshot()
+      if (!canChange) return { ok: false, code: blockedReason }
+      if (isMoving()) return { ok: false, code: 'migration_running' }
+      const { title } = asRecord(payload)
+      const parent = dependencies.mainWindow() ?? undefined
+      const picked = await runtime.chooseFolder({
+        ...(typeof title === 'string' && { title }),
+        ...(parent && { parent }),
+      })
+      if (!picked) return { ok: false, code: 'canceled' }
+      const target = resolveMigrationTarget(picked, files())
+      try {
+        const checked = await ensureDataMigrator().preflight(target)
+        lastChosenMigrationTarget = checked.ok ? target : null
+        log(`target chosen target=${target} ok=${checked.ok} code=${checked.ok ? '' : checked.code}`)
+        return { ...checked, target, currentRoot }
+      } catch (error) {
+        log(`target could not be checked: ${traceOf(error)}`)
+        return { ok: false, code: 'unexpected', detail: { error: messageOf(error) }, target }
+      }
+    },
+
+    async startDataMigration(payload: unknown): Promise<Answer> {
+      const wanted = String(asRecord(payload).target ?? '')
+      const target = lastChosenMigrationTarget
+      if (!target || !wanted || !samePath(wanted, target)) {
+        log(`move refused: wanted=${wanted} checked=${target ?? '<none>'}`)
+        return { ok: false, code: 'invalid_target' }
+      }
+      if (isMoving()) {
+        log('move refused: another one is running')
+        return { ok: false, code: 'migration_running' }
+      }
+      try {
+        return await whileFrozen(() =>
+          ensureDataMigrator().start(target, (progress) =>
+            dependencies.mainWindow()?.push('onDataMigrationProgress', progress),
+          ),
+        )
+      } catch (error) {
+        log(`move failed: ${traceOf(error)}`)
+        return { ok: false, code: 'unexpected', detail: { error: messageOf(error) } }
+      } finally {
+        lastChosenMigrationTarget = null
+      }
+    },
+  }
+}

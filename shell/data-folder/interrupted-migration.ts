@@ -1,0 +1,137 @@
+import { existsSync, renameSync, rmSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { isProcessAlive, processCommandQuery } from '../backend/port-ownership'
+import { pathsOverlap, realPlace, samePath } from '../system/compare-paths'
+import { spawnForOutput } from '../system/spawn-for-output'
+import {
+  type DataLocationFiles,
+  finalizeMigration,
+  MARKER_FILE,
+  type MoveJournal,
+  readDataLocation,
+  readJournal,
+  readMarker,
+  restoreManifestSnapshot,
+  writeDataLocation,
+} from './data-location'
+
+type Log = (message: string) => void
+
+export const MIGRATOR_MODULE = 'backend.storage.data_migration'
+const MAX_KILLS = 20
+
+/** `complete` is false when something was left behind; the next start tries again then. */
+export interface RolledBack {
+  action: 'rolled_back'
+  complete: boolean
+}
+
+export type Recovery =
+  { action: 'none' | 'discarded_invalid_journal' } | { action: 'resume_switched'; journal: MoveJournal } | RolledBack
+
+/** The marker goes last, so that a deletion cut short leaves a folder that is still recognised. */
+export async function removeMarkedDirectory(folder: string): Promise<void> {
+  const remove = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 5, retryDelay: 300 })
+  for (const name of await readdir(folder)) {
+    if (name !== MARKER_FILE) await remove(join(folder, name))
+  }
+  await remove(folder)
+}
+
+/** An identifier that another program has got since is never ours. */
+export async function inspectMigratorProcess(pid: number): Promise<{ alive: boolean; ours: boolean }> {
+  if (!isProcessAlive(pid)) return { alive: false, ours: false }
+  const { command, args } = processCommandQuery(pid, process.platform)
+  try {
+    const { stdout } = await spawnForOutput(command, args, { timeout: 15_000 })
+    return { alive: stdout.trim() !== '', ours: stdout.includes(MIGRATOR_MODULE) }
+  } catch {
+    return { alive: false, ours: false }
+  }
+}
+
+export const windowsKillTreeArgs = (pid: number) => ['/PID', String(pid), '/T', '/F']
+
+async function killProcessTree(pid: number) {
+  try {
+    if (process.platform !== 'win32') process.kill(pid, 'SIGKILL')
+    else await spawnForOutput('taskkill', windowsKillTreeArgs(pid), { timeout: 15_000 })
+  } catch {
+    // The next look tells whether it is gone.
+  }
+}
+
+/** While a migrator runs, its folders must not be touched. */
+async function ensureMigratorStopped({ migrator_pid: pid }: MoveJournal, log: Log): Promise<boolean> {
+  if (!pid) return true
+  for (let kills = 0; kills < MAX_KILLS; kills += 1) {
+    if (!(await inspectMigratorProcess(pid)).ours) return true
+    if (kills === 0) log(`数据迁移恢复：上次的迁移进程仍在运行，结束它 pid=${pid}`)
+    await killProcessTree(pid)
+    await pause(500)
+  }
+  log(`数据迁移恢复：迁移进程无法结束，本次先不删除临时文件夹 pid=${pid}`)
+  return false
+}
+
+const names = (location: ReturnType<typeof readDataLocation>['value'], root: string, id: string) =>
+  location !== null && samePath(location.data_root, root) && location.root_id === id
+
+/**
+ * Undoes a move. In this order it can be cut short anywhere and run again with the same result. Throws only when a
+ * record cannot be written.
+ */
+export async function rollbackMigration(files: DataLocationFiles, journal: MoveJournal, log: Log): Promise<RolledBack> {
+  const { source_root, source_root_id, target_root, staging_root, new_root_id } = journal
+  const location = readDataLocation(files.locationPath)
+  if (location.status !== 'ok' || names(location.value, target_root, new_root_id)) {
+    writeDataLocation(files.locationPath, { dataRoot: source_root, rootId: source_root_id, pendingCleanup: null })
+    log(`数据迁移回滚：data-location.json 已写回旧目录 path=${source_root}`)
+  }
+  restoreManifestSnapshot(files.manifestPath, journal.manifest_backup)
+
+  let complete = await ensureMigratorStopped(journal, log)
+  async function remove(folder: string) {
+    try {
+      await removeMarkedDirectory(folder)
+    } catch (error) {
+      complete = false
+      log(`数据迁移：删除目录失败 path=${folder} error=${(error as Error).message}`)
+    }
+  }
+  if (complete) {
+    if (existsSync(staging_root)) await remove(staging_root)
+    // Without the marker of this move the folder is somebody else's.
+    const ours = existsSync(target_root) && readMarker(target_root).rootId === new_root_id
+    if (ours && !pathsOverlap(realPlace(target_root), realPlace(source_root))) await remove(target_root)
+  }
+  if (complete) {
+    finalizeMigration(files)
+    log(`数据迁移回滚完成 migration=${journal.migration_id}`)
+  }
+  return { action: 'rolled_back', complete }
+}
+
+/** Decides by the location record alone whether a move that was cut short had come into force. */
+export async function recoverInterruptedMigration(files: DataLocationFiles, log: Log): Promise<Recovery> {
+  const { status, value: journal } = readJournal(files.journalPath)
+  if (status === 'missing') return { action: 'none' }
+  if (!journal) {
+    const aside = `${files.journalPath}.invalid-${Date.now()}`
+    try {
+      renameSync(files.journalPath, aside)
+    } catch {
+      rmSync(files.journalPath, { force: true })
+    }
+    log(`数据迁移恢复：迁移日志损坏，已移到一边并按 data-location.json 继续 path=${aside}`)
+    return { action: 'discarded_invalid_journal' }
+  }
+  if (names(readDataLocation(files.locationPath).value, journal.target_root, journal.new_root_id)) {
+    log(`数据迁移恢复：切换已完成，用新目录启动并补做重建索引 migration=${journal.migration_id}`)
+    return { action: 'resume_switched', journal }
+  }
+  log(`数据迁移恢复：切换未完成，撤回本次迁移 migration=${journal.migration_id} phase=${journal.phase ?? ''}`)
+  return rollbackMigration(files, journal, log)
+}

@@ -1,0 +1,134 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createPortOwnership, isProcessAlive, probePort } from '../backend/port-ownership'
+import { createEdgeAgentConfiguration } from './edge-agent-configuration'
+import { createEdgeAgentSupervisor } from './edge-agent-supervisor'
+
+/** Answers like the real program; `HUNG` hangs its status, `STUBBORN` ignores the terminate signal. */
+const AGENT = `#!/usr/bin/env node
+const { createServer } = require('node:http')
+if (process.env.STUBBORN) process.on('SIGTERM', () => {})
+createServer((request, response) => {
+  if (process.env.HUNG && request.url.endsWith('/status')) return
+  response.end(JSON.stringify({ status: 'ok', pid: process.pid, profile: process.env.ACTIVE_PROFILE }))
+}).listen(Number(process.env.AGENT_PORT), '127.0.0.1')
+`
+
+const cleanUps: (() => unknown)[] = []
+afterEach(async () => {
+  for (const cleanUp of cleanUps.splice(0).reverse()) await cleanUp()
+})
+
+async function setUp({ knobs = {}, template = 'server: local\n' }: { knobs?: object; template?: string | null } = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'edge-'))
+  cleanUps.push(() => rmSync(folder, { recursive: true, force: true }))
+  const program = join(folder, 'edge-agent', 'edge_agent')
+  mkdirSync(join(folder, 'edge-agent', 'config'), { recursive: true })
+  writeFileSync(program, AGENT)
+  chmodSync(program, 0o755)
+  if (template !== null) writeFileSync(join(folder, 'edge-agent', 'config', 'test.yaml'), template, { mode: 0o400 })
+
+  const port = await probePort('127.0.0.1', 0)
+  const env: NodeJS.ProcessEnv = { PATH: process.env.PATH, AGENT_PORT: String(port), ...knobs }
+  const log: string[] = []
+  const state = { quitting: false }
+  const ports = createPortOwnership({ shutdownGraceMs: 1000 })
+  const common = {
+    packaged: false,
+    resourcesPath: null,
+    applicationFolder: folder,
+    userDataRoot: () => join(folder, 'user'),
+    env,
+    log: (line: string) => log.push(line),
+  }
+  const configuration = createEdgeAgentConfiguration({ ...common, backendPayloadRoot: () => null })
+  const supervisor = createEdgeAgentSupervisor({
+    ...common,
+    configuration,
+    platform: process.platform,
+    isQuitting: () => state.quitting,
+    portOwnerPids: (host, ownedPort) => ports.backendPortOwnerPids(host, ownedPort, join(folder, 'log')),
+    processCommand: ports.processCommand,
+    healthBaseUrl: `http://127.0.0.1:${port}`,
+    timings: { stopGraceMs: 300, watchdogIntervalMs: 50, watchdogStatusTimeoutMs: 200 },
+  })
+  cleanUps.push(() => {
+    state.quitting = true
+    return supervisor.stop()
+  })
+  const startByHand = async () => {
+    const child = spawn(program, { env, stdio: 'ignore' })
+    cleanUps.push(() => child.kill('SIGKILL'))
+    await vi.waitFor(() => fetch(`http://127.0.0.1:${port}/api/health`), 5000)
+    return child
+  }
+  return { folder, env, log, state, configuration, supervisor, startByHand }
+}
+
+test('one agent serves everybody who asks, with an identity of its own, and is gone after the stop', async () => {
+  const { folder, supervisor } = await setUp()
+  const [first, second] = await Promise.all([supervisor.ensureForIdentity(), supervisor.ensureForIdentity()])
+  expect(first).toEqual({ started: true, reason: 'spawned', pid: expect.any(Number) })
+  expect(second).toBe(first)
+  expect(readFileSync(join(folder, 'user/edge-agent/config/test.yaml'), 'utf8')).toMatch(
+    /^server: local\n\nrunMode: auto\ndeviceId: edge-[0-9a-z]{6}\ndeviceSecret: "edge-[0-9a-z]{20}"$/,
+  )
+  expect(await supervisor.ensure()).toEqual({ started: false, reason: 'already-running' })
+
+  await supervisor.stop()
+  expect(isProcessAlive(first.pid!)).toBe(false)
+})
+
+test('an agent that ignores the terminate signal is killed, and two stops are one', async () => {
+  const { supervisor, log } = await setUp({ knobs: { STUBBORN: '1' } })
+  const { pid } = await supervisor.ensureForIdentity()
+  await Promise.all([supervisor.stop(), supervisor.stop()])
+  expect(isProcessAlive(pid!)).toBe(false)
+  expect(log.filter((line) => line.startsWith('edge-agent: stopping'))).toHaveLength(1)
+})
+
+test('nothing starts behind a quit', async () => {
+  const { supervisor, state } = await setUp()
+  const ensuring = supervisor.ensureForIdentity()
+  state.quitting = true
+  expect(await ensuring).toEqual({ started: false, reason: 'quitting' })
+  expect(supervisor.getPid()).toBeNull()
+})
+
+test('an agent that somebody else started is used and left running', async () => {
+  const { supervisor, startByHand } = await setUp()
+  const { pid } = await startByHand()
+  expect(await supervisor.ensureForIdentity()).toEqual({ started: false, reason: 'already-running' })
+  await supervisor.stop()
+  expect(isProcessAlive(pid!)).toBe(true)
+})
+
+test('a missing program, configuration or permission is told apart', async () => {
+  const { folder, env, supervisor, configuration } = await setUp({ template: null })
+  expect(configuration.seed()).toEqual({ ok: false, reason: 'no-config-template' })
+  expect(await supervisor.ensure()).toEqual({ started: false, reason: 'bundle-incomplete' })
+  rmSync(join(folder, 'edge-agent'), { recursive: true })
+  expect(await supervisor.ensure()).toEqual({ started: false, reason: 'bundle-missing' })
+  env.WEBUI_EDGE_AGENT_DISABLE = '1'
+  expect(await supervisor.ensure()).toEqual({ started: false, reason: 'disabled' })
+})
+
+test('a deadlocked agent is replaced, and no other process that mentions its name is touched', async () => {
+  const { env, log, supervisor, startByHand } = await setUp({ knobs: { HUNG: '1' } })
+  const deadlocked = await startByHand()
+  const ended = once(deadlocked, 'exit')
+  const editor: ChildProcess = spawn('sleep', ['60'], { argv0: 'editor edge_agent.yaml', stdio: 'ignore' })
+  cleanUps.push(() => editor.kill('SIGKILL'))
+  await supervisor.ensureForIdentity()
+  delete env.HUNG
+
+  supervisor.startWatchdog()
+  expect(await ended).toEqual([null, 'SIGKILL'])
+  await vi.waitFor(() => expect(log).toContain('edge-agent: watchdog respawn complete'), 5000)
+  expect(supervisor.getPid()).toBeGreaterThan(0)
+  expect(isProcessAlive(editor.pid!)).toBe(true)
+})

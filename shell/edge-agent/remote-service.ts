@@ -1,0 +1,173 @@
+import { randomInt } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { EdgeAgentAnswer, EdgeAgentIdentity, JsonRecord } from '../../contract/webui'
+import { backendFetch } from '../backend/backend-http'
+import { asRecord } from '../system/json-record'
+import { writePrivateFile } from '../system/private-file'
+import type { EdgeAgentConfiguration } from './edge-agent-configuration'
+import type { EdgeAgentSupervisor } from './edge-agent-supervisor'
+
+interface Dependencies {
+  edgeAgent: Pick<EdgeAgentSupervisor, 'baseUrl' | 'ensure' | 'endUnresponsive'>
+  configuration: Pick<EdgeAgentConfiguration, 'seed'>
+  userDataRoot: () => string
+  backendBaseUrl: () => string
+  log: (message: string) => void
+  /** Tests shorten it. */
+  requestTimeoutMs?: number
+}
+
+interface Refusal {
+  ok: false
+  code: number
+  message: string
+}
+type AgentAnswer = { ok: true; result: unknown } | Refusal
+
+const UNREACHABLE = 15004
+const INVALID_ANSWER = 1003
+const PAIRING_CODE_REJECTED = 1007
+
+/** Without I, O, 0 and 1, which are easily mistaken for each other. */
+const PAIRING_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
+const PAIRING_CODE = /^[A-HJ-NP-Z2-9]{12}$/
+
+const text = (value: unknown) => String(value ?? '').trim()
+const drawPairingCode = () =>
+  Array.from({ length: 12 }, () => PAIRING_LETTERS[randomInt(PAIRING_LETTERS.length)]).join('')
+
+function connectionFailure(error: unknown): string {
+  const { name, message, cause } = error as Error
+  if (name === 'TimeoutError') return 'timed out'
+  return cause instanceof Error ? cause.message : message
+}
+
+const nobodyListens = (refusal: Refusal) => refusal.message.includes('ECONNREFUSED')
+
+/** Lets a remote operator in and out. The pairing code belongs to this computer and outlives both programs. */
+export function createRemoteService(dependencies: Dependencies) {
+  const { edgeAgent, configuration, requestTimeoutMs = 10_000 } = dependencies
+  const log = (message: string) => dependencies.log(`edge-agent: ${message}`)
+  const pairingCodePath = () => join(dependencies.userDataRoot(), 'edge-pairing-code.txt')
+
+  async function askAgent(path: string, body?: JsonRecord): Promise<AgentAnswer> {
+    let response: Response
+    try {
+      response = await fetch(`${edgeAgent.baseUrl()}/api/v1/edge/${path}`, {
+        method: body ? 'POST' : 'GET',
+        headers: { Accept: 'application/json', ...(body && { 'Content-Type': 'application/json' }) },
+        body: body && JSON.stringify(body),
+        signal: AbortSignal.timeout(requestTimeoutMs),
+      })
+    } catch (error) {
+      return { ok: false, code: UNREACHABLE, message: `zozo zidaz unreachable: ${connectionFailure(error)}` }
+    }
+    const { code, message, result = null } = asRecord(await response.json().catch(() => null))
+    if (typeof code !== 'number') {
+      return { ok: false, code: INVALID_ANSWER, message: 'zozo zidaz returned a non-JSON envelope' }
+    }
+    if (code === 200 || code === 0) return { ok: true, result }
+    return { ok: false, code, message: text(message) || `edge error ${code}` }
+  }
+
+  /** Empty when there is none. */
+  function storedPairingCode(): string {
+    try {
+      const code = readFileSync(pairingCodePath(), 'utf8').trim()
+      return PAIRING_CODE.test(code) ? code : ''
+    } catch {
+      return '' // The first start of the service brings one.
+    }
+  }
+
+  function storePairingCode(code: string): boolean {
+    try {
+      writePrivateFile(pairingCodePath(), code)
+      return true
+    } catch (error) {
+      log(`persist pairing code failed: ${(error as Error).message}`)
+      return false
+    }
+  }
+
+  /** Who shares the arm, and for which project, as far as the backend knows. */
+  async function identity(): Promise<JsonRecord> {
+    try {
+      const address = new URL('/api/remote-teleop/identity', dependencies.backendBaseUrl()).href
+      const answer = await backendFetch(address, { timeout: 5000 })
+      const { user_id, project_id } = asRecord(asRecord(await answer.json()).result)
+      const [userId, projectId] = [text(user_id), text(project_id)]
+      return { ...(userId && { userId }), ...(projectId && { projectId }) }
+    } catch (error) {
+      log(`identity lookup skipped: ${(error as Error).message}`)
+      return {}
+    }
+  }
+
+  return {
+    async edgeAgentIdentity(): Promise<EdgeAgentIdentity> {
+      const status = await askAgent('status')
+      if (!status.ok) {
+        return { runMode: '', remoteEnabled: false, pairingCode: storedPairingCode(), phase: '', deviceId: '' }
+      }
+      const { runMode, remoteEnabled, pairingCode, phase, deviceId } = asRecord(status.result)
+      return {
+        runMode: text(runMode) || 'auto',
+        remoteEnabled: remoteEnabled === true,
+        pairingCode: text(pairingCode) || storedPairingCode(),
+        phase: text(phase),
+        deviceId: text(deviceId),
+      }
+    },
+
+    async edgeAgentStart(): Promise<EdgeAgentAnswer> {
+      log('remote service start requested')
+      const seeded = configuration.seed()
+      if (!seeded.ok) {
+        log(`remote service start failed: ${seeded.reason}`)
+        return seeded
+      }
+      const { reason } = await edgeAgent.ensure()
+      // Whatever else it says, the agent itself tells best whether it can serve.
+      if (reason === 'bundle-missing' || reason === 'bundle-incomplete') {
+        log(`remote service start aborted: ${reason}`)
+        return { ok: false, reason }
+      }
+
+      const sentCode = storedPairingCode()
+      const request = { audience: 'private', ...(await identity()) }
+      let started = await askAgent('remote/start', sentCode ? { ...request, pairingCode: sentCode } : request)
+      if (!started.ok && started.code === PAIRING_CODE_REJECTED && sentCode) {
+        log('stored pairing code rejected; asking for a fresh one')
+        started = await askAgent('remote/start', request)
+      }
+      if (!started.ok) {
+        log(`remote service start refused code=${started.code}: ${started.message}`)
+        return started
+      }
+      const pairingCode = text(asRecord(started.result).pairingCode)
+      if (PAIRING_CODE.test(pairingCode)) storePairingCode(pairingCode)
+      log(`remote service started pairingCode=${pairingCode !== ''} unchanged=${pairingCode === sentCode}`)
+      return { ok: true, pairingCode }
+    },
+
+    async edgeAgentStop(): Promise<EdgeAgentAnswer> {
+      const stopped = await askAgent('remote/stop', {})
+      if (stopped.ok || nobodyListens(stopped)) return { ok: true }
+      // An agent that hangs may still let somebody at the arms.
+      if (stopped.code === UNREACHABLE && (await edgeAgent.endUnresponsive())) return { ok: true }
+      return stopped
+    },
+
+    async edgeAgentRefreshIdentity(): Promise<EdgeAgentAnswer> {
+      // Whether or not there was something to stop, the old code must not let anybody in.
+      await askAgent('remote/stop', {})
+      const pairingCode = drawPairingCode()
+      // The page must not show a new code while the old one still opens the door.
+      return storePairingCode(pairingCode)
+        ? { ok: true, pairingCode }
+        : { ok: false, reason: 'pairing-code-not-stored' }
+    },
+  }
+}

@@ -1,0 +1,120 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import type { JsonRecord } from '../../contract/webui'
+import { isProcessAlive } from '../backend/port-ownership'
+import { isReady, type StartedShell, startShell, temporaryFolder } from '../started-shell.fixture'
+
+// The backend starts several times in each of these.
+vi.setConfig({ testTimeout: 60_000 })
+
+const DIGEST = 'd'.repeat(64)
+const NAMES = ['old', 'older', 'oldest']
+
+/** A running application with three files in its cache, and a plan to clean them up. */
+async function openStorage({ stepMs = 0 } = {}) {
+  const folder = temporaryFolder()
+  const start = async () => {
+    const shell = await startShell({ folder, knobs: { SIMULATED_STORAGE_STEP_MS: String(stepMs) } })
+    await shell.shown
+    await isReady(shell)
+    return shell
+  }
+  const shell = await start()
+  const place = (...path: string[]) => join(shell.localRoot, ...path)
+  const read = (path: string) => JSON.parse(readFileSync(place(path), 'utf8'))
+  function write(path: string, content: unknown) {
+    mkdirSync(dirname(place(path)), { recursive: true })
+    writeFileSync(place(path), JSON.stringify(content))
+  }
+  for (const name of NAMES) write(`cache/${name}`, name)
+  write('state/storage-plans/plan.json', {
+    plan_id: 'plan',
+    digest: DIGEST,
+    expected_generation: read('storage-manifest.json').generation,
+    candidates: NAMES.map((name) => ({ zone: 'cache', path: place('cache', name), size: 10 })),
+  })
+  return {
+    shell,
+    start,
+    write,
+    cached: () => readdirSync(place('cache')).sort(),
+    phase: () => read('state/storage-transactions/plan/transaction.json').phase,
+    leases: () => readdirSync(place('state/storage-leases')),
+    /** What the backend does before a page turns to the shell. */
+    command(shell: StartedShell, action: string) {
+      write('state/storage-commands/plan.json', { transaction_id: 'plan', action })
+      return ask(shell, 'executeStorageCommand', { transactionId: 'plan', action })
+    },
+  }
+}
+
+const ask = (shell: StartedShell, member: 'executeStoragePlan' | 'executeStorageCommand', request: JsonRecord) =>
+  shell.window().options.onRequest(member, request) as Promise<JsonRecord>
+const execute = (shell: StartedShell) => ask(shell, 'executeStoragePlan', { planId: ' plan ', digest: DIGEST })
+const isOver = ({ application }: StartedShell) =>
+  vi.waitFor(() => expect(application.storageLifecycle.isWorking()).toBe(false), 20_000)
+const running = (shell: StartedShell) => shell.backends().filter(isProcessAlive).length
+
+test('a cleanup runs while no backend uses the files, can be taken back, and the backend returns', async () => {
+  const storage = await openStorage()
+  const { shell, cached, leases } = storage
+  expect(await execute(shell)).toEqual({ ok: true, ready: true, planId: 'plan', digest: DIGEST, phase: 'running' })
+  await isOver(shell)
+  expect([storage.phase(), cached(), leases(), running(shell)]).toEqual(['completed', [], [], 1])
+  expect(shell.application.status.rendererBackendStatus()).toMatchObject({ ready: true })
+
+  expect(await storage.command(shell, 'rollback')).toMatchObject({ ok: true, phase: 'running' })
+  await isOver(shell)
+  expect([storage.phase(), cached(), leases(), running(shell)]).toEqual(['rolled_back', NAMES, [], 1])
+
+  expect(await ask(shell, 'executeStoragePlan', { planId: '../plan', digest: DIGEST })).toEqual({
+    ok: false,
+    error: 'planId is invalid',
+  })
+  shell.runtime.quit()
+  await shell.hasEnded()
+})
+
+test('a cleanup can be paused and goes on later, also when a quit has paused it', async () => {
+  const storage = await openStorage({ stepMs: 300 })
+  const { shell, cached, leases } = storage
+  await execute(shell)
+  expect(await storage.command(shell, 'resume')).toMatchObject({ error: 'storage_resume_requires_paused_transaction' })
+  expect(await storage.command(shell, 'pause')).toMatchObject({ ok: true, phase: 'command-persisted' })
+  await isOver(shell)
+  expect([storage.phase(), leases().length, running(shell)]).toEqual(['paused', 1, 1])
+  expect(await storage.command(shell, 'pause')).toMatchObject({ ok: true, phase: 'paused' })
+
+  expect(await storage.command(shell, 'resume')).toMatchObject({ ok: true, phase: 'running' })
+  shell.runtime.quit()
+  await shell.hasEnded()
+  expect([storage.phase(), running(shell)]).toEqual(['paused', 0])
+  expect(cached()).not.toEqual([])
+
+  const next = await storage.start()
+  expect(await storage.command(next, 'resume')).toMatchObject({ ok: true, phase: 'running' })
+  await isOver(next)
+  expect([storage.phase(), cached()]).toEqual(['completed', []])
+  next.runtime.quit()
+  await next.hasEnded()
+})
+
+test('a worker that fails leaves a reason, a backend and the files that it may not touch', async () => {
+  const storage = await openStorage()
+  const { shell } = storage
+  const data = join(shell.localRoot, 'precious')
+  writeFileSync(data, '')
+  const plan = { plan_id: 'plan', digest: DIGEST, expected_generation: 1, candidates: [{ zone: 'data', path: data }] }
+  storage.write('state/storage-plans/plan.json', plan)
+  await execute(shell)
+  await isOver(shell)
+  expect([storage.phase(), existsSync(data), running(shell)]).toEqual(['failed', true, 1])
+  expect(shell.log()).toMatch(/storage execution failed: .*This may not be cleaned up/s)
+
+  await shell.window().options.onRequest('setQuitGuard', { active: true, reason: 'recording' })
+  expect(await execute(shell)).toMatchObject({ ok: false, error: expect.stringContaining('End the running work') })
+  await shell.window().options.onRequest('setQuitGuard', { active: false })
+  shell.runtime.quit()
+  await shell.hasEnded()
+})

@@ -1,0 +1,20 @@
+import type { JsonRecord } from '../../contract/webui'
+import { asRecord } from '../system/json-record'
+import { parseJson, startUpdater, type Updater } from './product-update'
+
+/** Fills the product store with the release that came with the application, and makes it the active one. */
+export async function importProductBaseline({
+  baselineRoot,
+  signal,
+  ...updater
+}: Updater & { baselineRoot: string; signal?: AbortSignal }): Promise<JsonRecord> {
+  if (!Number.isInteger(updater.shellContract) || updater.shellContract <= 0) {
+    throw new Error('Product baseline import requires a positive shell contract')
+  }
+  const run = startUpdater(updater, ['product-import-baseline', '--baseline-root', baselineRoot], { signal })
+  const { exitCode, stdout, stderr, startError } = await run.ended
+  if (startError) throw startError
+  const record = asRecord(parseJson(stdout))
+  if (exitCode === 0 && record.status === 'ok') return record
+  throw new Error(String(record.message || stderr.trim() || 'Product baseline import failed'))
+}

@@ -1,0 +1,89 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { JsonRecord } from '../../contract/webui'
+import { createProductUpdateSupervisor } from './product-update-supervisor'
+
+const UPDATE = { update_available: true, release_digest: 'new', product_version: '2.0.0' }
+
+/** A supervisor whose downloads and progress records are in the test's hand. */
+function open() {
+  const stages: { end: (record: JsonRecord) => void; fail: (error: Error) => void }[] = []
+  const changes: JsonRecord[] = []
+  const hand = { progress: null as JsonRecord | null, killed: 0 }
+  const supervisor = createProductUpdateSupervisor({
+    service: {
+      stageAsync() {
+        const completion = new Promise<JsonRecord>((end, fail) => stages.push({ end, fail }))
+        return { process: { kill: () => (hand.killed += 1) } as never, completion }
+      },
+    },
+    progressFile: '/progress',
+    readProgress: () => hand.progress,
+    onChange: (snapshot) => changes.push(snapshot),
+    pollIntervalMs: 5,
+  })
+  return { supervisor, stages, changes, hand }
+}
+
+beforeAll(() => void vi.useFakeTimers())
+afterAll(() => void vi.useRealTimers())
+const later = () => vi.advanceTimersByTimeAsync(40)
+
+test('a download is followed from phase to phase and can then be applied', async () => {
+  const { supervisor, stages, changes, hand } = open()
+  expect(() => supervisor.startDownload()).toThrow('No checked Product update is available')
+  supervisor.setChecked(UPDATE)
+  expect(supervisor.startDownload()).toMatchObject({ update_phase: 'downloading', downloading: true })
+  supervisor.startDownload()
+  expect(stages).toHaveLength(1)
+
+  const seen = changes.length
+  hand.progress = { release_digest: 'other', phase: 'expanding' }
+  await later()
+  expect(changes).toHaveLength(seen)
+  hand.progress = { release_digest: 'new', phase: 'verifying', percent: 70 }
+  await later()
+  expect(changes.at(-1)).toMatchObject({ update_phase: 'verifying', progress: hand.progress })
+  expect(() => supervisor.markApplying()).toThrow('No staged Product Release is ready to apply')
+
+  stages[0]!.end({ release_digest: 'new' })
+  await later()
+  expect(changes.at(-1)).toMatchObject({
+    update_phase: 'ready',
+    staged_release_digest: 'new',
+    progress: { phase: 'ready', state: 'ready', percent: 100 },
+    actions: { can_check: true, can_download: false, can_apply: true },
+  })
+  supervisor.setChecked(UPDATE)
+  expect(supervisor.markApplying()).toBe('new')
+  expect(supervisor.snapshot()).toMatchObject({ update_phase: 'applying', actions: { can_check: false } })
+  supervisor.setChecked({ update_available: false })
+  expect(supervisor.snapshot()).toMatchObject({ update_phase: 'current', staged: false, progress: null })
+})
+
+test.each([
+  {
+    what: 'fails',
+    error: 'No space',
+    settle: (stage: ReturnType<typeof open>['stages'][0]) => stage.fail(new Error('No space')),
+  },
+  {
+    what: 'brings another release',
+    error: 'Product update staging returned an unexpected release digest',
+    settle: (stage: ReturnType<typeof open>['stages'][0]) => stage.end({ release_digest: 'other' }),
+  },
+])('a download that $what leaves nothing to apply, and shows how far it came', async ({ error, settle }) => {
+  const { supervisor, stages, hand } = open()
+  supervisor.setChecked(UPDATE)
+  supervisor.startDownload()
+  hand.progress = { release_digest: 'new', phase: 'downloading', percent: 40 }
+  settle(stages[0]!)
+  await later()
+  expect(supervisor.snapshot()).toMatchObject({
+    update_phase: 'failed',
+    error,
+    downloading: false,
+    staged: false,
+    progress: { percent: 40 },
+    actions: { can_download: true, can_apply: false },
+  })
+})

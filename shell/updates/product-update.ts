@@ -1,0 +1,185 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { dirname } from 'node:path'
+import type { JsonRecord } from '../../contract/webui'
+import { asRecord } from '../system/json-record'
+
+export interface Updater {
+  updaterBinary: string
+  /** Handed to the updater, never read here. */
+  trustFile: string
+  /** Such as "linux-x64". */
+  platform: string
+  storeRoot: string
+  shellContract: number
+}
+
+interface EndedRun {
+  /** Null when the program did not start or was ended by a signal. */
+  exitCode: number | null
+  stdout: string
+  stderr: string
+  startError?: NodeJS.ErrnoException
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+const object = (value: unknown) => (typeof value === 'object' ? value : null)
+const integer = (value: unknown) => (Number.isInteger(value) ? (value as number) : null)
+
+export function parseJson(content: string): unknown {
+  try {
+    return JSON.parse(content)
+  } catch {
+    return undefined
+  }
+}
+
+/** A run of the updater that did not do what it was asked. A page receives its fields along with the message. */
+export class UpdaterError extends Error {
+  readonly updaterCode: string
+  readonly code: number | null
+  readonly errorName: string
+  readonly domain: string
+  readonly retryable: boolean
+  readonly debugMessage: string
+  readonly context: object
+  readonly diagnostics: object | null
+  readonly reporting: string
+  readonly url: string
+  readonly installerRequired: boolean
+  readonly blockReason: string
+  readonly shellContract: number | null
+  readonly minimumShellContract: number | null
+  /** Tells a program that never ran from one that ran and failed. */
+  readonly spawnErrno: string
+  readonly exitStatus: number | null
+
+  constructor(action: string, { exitCode, stdout, stderr, startError }: EndedRun) {
+    const record = asRecord(parseJson(stdout))
+    super(text(record.user_message) || text(record.message) || stderr.trim() || `Product updater ${action} failed`)
+    this.updaterCode = text(record.code)
+    this.code = /^\s*\d+\s*$/.test(text(record.error_code)) ? Number(record.error_code) : integer(record.error_code)
+    this.errorName = text(record.error_name)
+    this.domain = text(record.domain) || 'system'
+    this.retryable = record.retryable === true
+    this.debugMessage = text(record.debug_message)
+    this.context = object(record.context) ?? {}
+    this.diagnostics = object(record.diagnostics)
+    this.reporting = text(record.reporting)
+    this.url = text(record.url)
+    this.installerRequired = record.installer_required === true
+    this.blockReason = text(record.block_reason)
+    this.shellContract = integer(record.shell_contract)
+    this.minimumShellContract = integer(record.minimum_shell_contract)
+    this.spawnErrno = startError?.code ?? ''
+    this.exitStatus = exitCode
+  }
+}
+
+interface RunOptions {
+  channelUrl?: string
+  /** Ends the run, as a quit does. */
+  signal?: AbortSignal | undefined
+  withoutContract?: boolean
+}
+
+/**
+ * Only this program changes the product store. The shell never waits for it in place: it also carries the output of the
+ * backend, which would stand still, with the arms that it drives, while nobody reads.
+ */
+export function startUpdater(
+  { updaterBinary, trustFile, platform, storeRoot, shellContract }: Updater,
+  [action, ...args]: [string, ...string[]],
+  { channelUrl, signal, withoutContract = false }: RunOptions = {},
+): { process: ChildProcess; ended: Promise<EndedRun> } {
+  const options = ['--trust-file', trustFile, '--platform', platform, '--install-root', dirname(storeRoot)]
+  if (!withoutContract) options.push('--shell-contract', String(shellContract))
+  if (channelUrl) options.push('--channel-url', channelUrl)
+  const child = spawn(updaterBinary, [...options, action, ...args], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+    windowsHide: true,
+    signal,
+  })
+  const ended = new Promise<EndedRun>((resolve) => {
+    let stdout = ''
+    let stderr = ''
+    let startError: NodeJS.ErrnoException | undefined
+    child.stdout.setEncoding('utf8').on('data', (part: string) => {
+      stdout += part
+    })
+    child.stderr.setEncoding('utf8').on('data', (part: string) => {
+      stderr += part
+    })
+    child.on('error', (error) => {
+      startError = error
+    })
+    child.on('close', (exitCode) => {
+      // A program that did not start is closed with the negative number of its system error.
+      resolve({ exitCode: startError ? null : exitCode, stdout, stderr, startError })
+    })
+  })
+  return { process: child, ended }
+}
+
+/** Each operation is one run of the updater program. */
+export function createProductUpdateService({
+  channelUrl = '',
+  signal,
+  ...updater
+}: Updater & { channelUrl?: string; signal?: AbortSignal }) {
+  const { updaterBinary, trustFile, platform, storeRoot, shellContract } = updater
+  const complete = updaterBinary && trustFile && platform && storeRoot
+  if (!complete || !Number.isInteger(shellContract) || shellContract <= 0) {
+    throw new Error(
+      'Product Update service requires updater, trust file, platform, Product Store root, and a positive shell contract',
+    )
+  }
+
+  function requireChannel() {
+    if (!channelUrl) throw new Error('Product Update channel URL is unavailable')
+    return channelUrl
+  }
+
+  async function run(command: [string, ...string[]], options: RunOptions = {}): Promise<JsonRecord> {
+    let ended = await startUpdater(updater, command, { signal, ...options }).ended
+    const complaint = `${ended.stdout}\n${ended.stderr}`
+    // An updater from before the shell contract still does everything else.
+    if (ended.exitCode !== 0 && /unexpected argument\s+['"]?--shell-contract/i.test(complaint)) {
+      ended = await startUpdater(updater, command, { signal, ...options, withoutContract: true }).ended
+    }
+    if (ended.exitCode !== 0) throw new UpdaterError(command[0], ended)
+    const output = parseJson(ended.stdout)
+    if (output === undefined) throw new Error(`Product updater ${command[0]} returned invalid JSON`)
+    const record = asRecord(output)
+    if (record.status !== 'ok') throw new UpdaterError(command[0], ended)
+    return record
+  }
+
+  return Object.freeze({
+    status: () => run(['product-status']),
+    check: async () => run(['product-check'], { channelUrl: requireChannel() }),
+    activate: (releaseDigest: string) => run(['product-activate', '--release-digest', releaseDigest]),
+    commit: (releaseDigest: string) => run(['product-commit', '--release-digest', releaseDigest]),
+    reconcile: () => run(['product-reconcile']),
+    rollback: () => run(['product-rollback']),
+
+    /** Downloads, verifies and unpacks a release. The process can be ended; the completion tells what came of it. */
+    stageAsync({ expectedReleaseDigest = '', progressFile = '' }): {
+      process: ChildProcess
+      completion: Promise<JsonRecord>
+    } {
+      const expected = expectedReleaseDigest ? ['--expected-release-digest', expectedReleaseDigest] : []
+      const progress = progressFile ? ['--progress-file', progressFile] : []
+      const command = ['product-stage', ...expected, ...progress] as [string, ...string[]]
+      const { process, ended } = startUpdater(updater, command, { channelUrl: requireChannel() })
+      const completion = ended.then((run) => {
+        if (run.startError) throw run.startError
+        const record = asRecord(parseJson(run.stdout))
+        if (run.exitCode !== 0 || record.status !== 'ok') throw new UpdaterError('product-stage', run)
+        return record
+      })
+      return { process, completion }
+    },
+  })
+}
+
+export type ProductUpdateService = ReturnType<typeof createProductUpdateService>

@@ -1,0 +1,235 @@
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type {
+  CloseRequest,
+  DesktopRuntime,
+  LoadFailure,
+  PageTarget,
+  ShellWindow,
+  WindowOptions,
+} from '../desktop-runtime/port'
+import { type FrontendPage, frontendTarget, waitForFrontendServer } from './frontend-page'
+
+const PRODUCT_NAME = 'Vantorel Robotics'
+const MAX_LOAD_RETRIES = 10
+const MAX_CRASH_RELOADS = 2
+/** Longer than a browser takes to open; one that hangs must not hold up a quit. */
+const OPENING_WAIT_MS = 3000
+const ABORTED = -3
+/** Connection refused, and no network: what a server that is not up yet looks like. */
+const RETRIED_FAILURES = [-102, -106]
+
+export interface StartupProgress {
+  phase: string
+  progress: number
+  message: string
+  detail: string
+}
+
+interface Dependencies {
+  runtime: Pick<DesktopRuntime, 'openWindow' | 'windows' | 'errorBox' | 'packaged'>
+  page: FrontendPage
+  pagesFolder: string
+  icon: string
+  /** Marks a test channel in the title. */
+  distributionNamespace: () => string
+  bridge: Pick<WindowOptions, 'bridgeValues' | 'onRequest' | 'onNotice' | 'acceptCertificate' | 'openRequested'>
+  onClose: (event: CloseRequest) => void
+  isQuitting: () => boolean
+  log: (message: string) => void
+}
+
+/** Why something failed, in words; a page that did not load fails with a record. */
+export function failureText(error: unknown): string {
+  if (error instanceof Error) return error.message
+  const { code, description, url } = (error ?? {}) as Partial<LoadFailure>
+  return description ? `${description} (${code}) loading '${url}'` : String(error)
+}
+
+/** The one window: what it shows, and how it recovers from a page that does not load or crashes. */
+export function createMainWindow(dependencies: Dependencies) {
+  const { runtime, page, isQuitting, log } = dependencies
+  let mainWindow: ShellWindow | null = null
+  let opening: Promise<unknown> = Promise.resolve()
+
+  const living = () => (mainWindow && !mainWindow.destroyed ? mainWindow : null)
+
+  async function loadFrontend(window: ShellWindow) {
+    const target = page.target()
+    if (target.type === 'file') {
+      log(`loading frontend file ${target.value}`)
+    } else {
+      if (/^https?:/.test(target.value)) {
+        try {
+          await waitForFrontendServer(target.value, runtime.packaged ? 5_000 : 20_000)
+        } catch (error) {
+          log(`frontend server not ready: ${failureText(error)}; loading anyway`)
+        }
+      }
+      log(`loading frontend URL ${target.value}`)
+    }
+    await window.load(target)
+  }
+
+  async function loadIntoMainWindow(target: PageTarget) {
+    const window = living()
+    if (!window) throw new Error('main window is unavailable')
+    await window.load(target)
+  }
+
+  const loadRecovery = (error: string) => loadIntoMainWindow({ type: 'url', value: page.productRecoveryUrl(error) })
+
+  function recoverLoads(window: ShellWindow) {
+    let loadRetries = 0
+    let loadFailureRouted = false
+    let crashes = 0
+    let crashRouted = false
+
+    function later(delayMs: number, action: () => Promise<void>, failure: string) {
+      setTimeout(() => {
+        if (window.destroyed || isQuitting()) return
+        action().catch((error) => log(`${failure}: ${failureText(error)}`))
+      }, delayMs).unref()
+    }
+
+    function routeLoadFailure(code: number, description: string) {
+      if (loadFailureRouted) return
+      loadFailureRouted = true
+      const reason = description ? `code=${code}, ${description}` : `code=${code}`
+      loadRecovery(`The application frontend could not be loaded (${reason}).`).catch((error) =>
+        log(`frontend load failure recovery failed: ${failureText(error)}`),
+      )
+    }
+
+    window.on('load-finished', (url) => {
+      if (!url || url.startsWith('chrome-error://')) return
+      loadRetries = 0
+      loadFailureRouted = false
+      crashes = 0
+      crashRouted = false
+    })
+
+    window.on('load-failed', ({ code, description, url, mainFrame }) => {
+      if (!mainFrame || isQuitting()) return
+      log(`main window failed to load frontend errorCode=${code} errorDescription=${description} url=${url}`)
+      if (code === ABORTED) return
+      const target = page.target()
+      if (target.type === 'file') {
+        routeLoadFailure(code, description)
+        return
+      }
+      if (!RETRIED_FAILURES.includes(code)) return
+      if (loadRetries >= MAX_LOAD_RETRIES) {
+        log(`frontend load retries exhausted for ${target.value}`)
+        routeLoadFailure(code, description)
+        return
+      }
+      loadRetries += 1
+      const delayMs = Math.min(4000, 400 * loadRetries)
+      log(`retrying frontend load attempt=${loadRetries}/${MAX_LOAD_RETRIES} delayMs=${delayMs}`)
+      later(delayMs, () => loadFrontend(window), 'frontend reload failed')
+    })
+
+    window.on('renderer-gone', (reason, exitCode) => {
+      log(`renderer process gone reason=${reason} exitCode=${exitCode}`)
+      if (isQuitting() || reason === 'clean-exit') return
+      crashes += 1
+      if (crashes <= MAX_CRASH_RELOADS) {
+        const delayMs = 1000 * crashes
+        log(`reloading renderer after crash attempt=${crashes}/${MAX_CRASH_RELOADS} delayMs=${delayMs}`)
+        later(delayMs, () => window.reload(), 'renderer reload failed')
+        return
+      }
+      if (crashRouted) return
+      crashRouted = true
+      loadRecovery(`The application window crashed repeatedly (reason=${reason}, exitCode=${exitCode}).`).catch(
+        (error) => log(`renderer crash recovery failed: ${failureText(error)}`),
+      )
+    })
+  }
+
+  async function open({ deferFrontendLoad = false } = {}): Promise<ShellWindow> {
+    const namespace = dependencies.distributionNamespace()
+    const opened = runtime.openWindow({
+      width: 1440,
+      height: 960,
+      minWidth: 1120,
+      minHeight: 760,
+      background: '#f4f6f1',
+      title: namespace ? `${PRODUCT_NAME} [TEST · ${namespace}]` : PRODUCT_NAME,
+      icon: dependencies.icon,
+      ...dependencies.bridge,
+    })
+    opening = opened.catch(() => {}) // Whoever opens it hears of the failure.
+    const window = await opened
+    window.on('load-started', () => log('main window started loading frontend'))
+    window.on('load-finished', () => log('main window finished loading frontend'))
+    window.on('console', (level, message, source, line) =>
+      log(`renderer console level=${level} source=${source || '<unknown>'} line=${line} message=${message}`),
+    )
+    recoverLoads(window)
+    window.on('close', dependencies.onClose)
+    window.on('closed', () => {
+      log('main window closed')
+      if (mainWindow === window) mainWindow = null
+    })
+    mainWindow = window
+    if (!deferFrontendLoad) {
+      loadFrontend(window).catch((error) => log(`initial frontend load failed: ${failureText(error)}`))
+    }
+    return window
+  }
+
+  async function showStartupProgress(record: StartupProgress) {
+    await living()?.callPage('setShellStartupStatus', record)
+  }
+
+  return {
+    current: living,
+    open,
+    /** A quit that came before the window was there would leave its browser behind. */
+    async whenOpened() {
+      await Promise.race([opening, pause(OPENING_WAIT_MS, undefined, { ref: false })])
+    },
+    loadFrontend,
+    showStartupProgress,
+
+    loadExplicitFrontendEntry: (entry: string) => loadIntoMainWindow(frontendTarget(entry)),
+
+    loadProductRecovery: ({ primary_error, fallback_error }: { primary_error: string; fallback_error?: string }) =>
+      loadRecovery([primary_error, fallback_error].filter(Boolean).join('\n\n')),
+
+    async showStartupPage(window: ShellWindow, record: StartupProgress) {
+      await window.load({ type: 'file', value: join(dependencies.pagesFolder, 'startup.html') })
+      await showStartupProgress(record)
+    },
+
+    /** The last resort: the recovery page, or a native box when the window cannot show it. False without a window. */
+    async showStartupFailure(detail: string): Promise<boolean> {
+      const message = detail || 'Startup failed.'
+      try {
+        await loadRecovery(message)
+      } catch {
+        await runtime.errorBox(PRODUCT_NAME, message)
+      }
+      return living() !== null
+    },
+
+    /** The application was started a second time. While it is still starting, a new load would end the start. */
+    async showAgain({ started }: { started: boolean }) {
+      log('second-instance: focusing existing window')
+      const window = runtime.windows()[0]
+      if (!window) {
+        if (started) await open()
+        return
+      }
+      window.focus()
+      if (!started) return
+      try {
+        await loadFrontend(window)
+      } catch (error) {
+        log(`second-instance frontend reload failed: ${failureText(error)}`)
+      }
+    },
+  }
+}

@@ -1,0 +1,139 @@
+import { expect, test, vi } from 'vitest'
+import { createFakeRuntime } from '../desktop-runtime/fake-runtime'
+import { createQuitGuard } from './quit-guard'
+import { createShutdownChain } from './shutdown-chain'
+
+const windowOptions = {} as Parameters<ReturnType<typeof createFakeRuntime>['openWindow']>[0]
+
+async function openWorkbench({ platform = 'linux', failing = '' } = {}) {
+  const runtime = createFakeRuntime()
+  const window = await runtime.openWindow(windowOptions)
+  const steps: string[] = []
+  const log: string[] = []
+  const mainWindow = () => runtime.windows()[0] ?? null
+  const quitGuard = createQuitGuard({ mainWindow, log: (line) => log.push(line) })
+  let stopBackend = () => {}
+  const backendStopped = new Promise<void>((resolve) => {
+    stopBackend = resolve
+  })
+  const step = (name: string) => {
+    steps.push(name)
+    if (name === failing) throw new Error(`${name} failed`)
+  }
+  const chain = createShutdownChain({
+    platform,
+    quitGuard,
+    mainWindow,
+    windowOpened: async () => {},
+    blockedByDataMove: () => false,
+    requestQuit: runtime.quit,
+    stopUpdates: () => step('updates'),
+    releaseKeepAwake: () => step('keep-awake'),
+    async stopBackend() {
+      step('backend')
+      await backendStopped
+    },
+    stopEdgeAgent: async () => step('edge agent'),
+    flushAnalytics: async () => step('analytics'),
+    log: (line) => log.push(line),
+  })
+  runtime.on('before-quit', chain.handleBeforeQuit)
+  window.on('close', chain.handleWindowClose)
+  const pushes = () => runtime.windows()[0]?.pushes.map(({ subscription, value }) => [subscription, value]) ?? []
+  return { runtime, window, quitGuard, chain, steps, log, pushes, stopBackend }
+}
+
+const EVERY_STEP = ['updates', 'keep-awake', 'backend', 'edge agent', 'analytics']
+const ended = (runtime: ReturnType<typeof createFakeRuntime>) =>
+  vi.waitFor(() => expect(runtime.record.exitCode).toBe(0))
+
+test('whatever is asked while the children are stopping, they are stopped once and the application ends', async () => {
+  const { runtime, window, quitGuard, steps, pushes, stopBackend } = await openWorkbench()
+  runtime.quit()
+  runtime.quit()
+  window.close()
+  quitGuard.set({ active: true, reason: 'recording' })
+  runtime.quit()
+  window.close()
+  expect(steps).toEqual(['updates', 'keep-awake', 'backend'])
+  expect(pushes()).toEqual([['onShutdownStarted', undefined]])
+  expect(runtime.record.exitCode).toBeNull()
+
+  stopBackend()
+  await ended(runtime)
+  expect(steps).toEqual(EVERY_STEP)
+  expect(runtime.windows()).toEqual([])
+})
+
+test.each([
+  { first: 'quit', second: 'quit' },
+  { first: 'close', second: 'quit' },
+  { first: 'quit', second: 'close' },
+  { first: 'close', second: 'close' },
+] as const)('a $first while hardware works is refused once; a $second goes through', async ({ first, second }) => {
+  const { runtime, window, quitGuard, steps, pushes, stopBackend } = await openWorkbench()
+  const leave = { quit: runtime.quit, close: () => window.close() }
+  quitGuard.set({ active: true, reason: ' run ' })
+  leave[first]()
+  expect(steps).toEqual([])
+  expect(pushes()).toEqual([['onQuitBlocked', { reason: 'run', attempt: 1, forceNext: true }]])
+
+  leave[second]()
+  stopBackend()
+  await ended(runtime)
+  expect(steps).toEqual(EVERY_STEP)
+})
+
+test('a window that is lost beside a moving arm opens again, however often the operator was warned', async () => {
+  const { window, chain, quitGuard, steps } = await openWorkbench()
+  quitGuard.set({ active: true, reason: 'run' })
+  window.close()
+  const prevent = vi.fn()
+  chain.handleWindowClose({ lost: true, prevent })
+  expect(prevent).toHaveBeenCalled()
+  expect(steps).toEqual([])
+})
+
+test('the warning counts anew for each piece of work, not for each reason', async () => {
+  const { runtime, quitGuard, steps, stopBackend } = await openWorkbench()
+  quitGuard.set({ active: true, reason: 'device-calibration' })
+  runtime.quit()
+  quitGuard.set({ active: false, reason: 'ignored' })
+  expect(quitGuard.set({ active: true, reason: ' ' })).toEqual({ active: true, reason: 'session' })
+  runtime.quit()
+  expect(steps).toEqual([])
+  quitGuard.set({ active: true, reason: 'device-teleop' })
+  runtime.quit()
+  stopBackend()
+  await ended(runtime)
+})
+
+test.each(['backend', 'edge agent'])('a failed stop of the %s holds up nothing', async (failing) => {
+  const { runtime, steps, log, stopBackend } = await openWorkbench({ failing })
+  stopBackend()
+  runtime.quit()
+  await ended(runtime)
+  expect(steps).toEqual(EVERY_STEP)
+  expect(log.some((line) => line.includes(`${failing} failed`))).toBe(true)
+})
+
+test('a chain that breaks before anything was stopped leaves the application open, and a later quit runs again', async () => {
+  const { runtime, chain, steps, stopBackend } = await openWorkbench({ failing: 'keep-awake' })
+  runtime.quit()
+  expect(steps).toEqual(['updates', 'keep-awake'])
+  expect(chain.isQuitting()).toBe(false)
+  runtime.quit()
+  expect(steps).toEqual(['updates', 'keep-awake', 'updates', 'keep-awake'])
+  stopBackend()
+})
+
+test('on macOS the window closes alone, with a warning of its own', async () => {
+  const { runtime, window, quitGuard, steps, pushes } = await openWorkbench({ platform: 'darwin' })
+  quitGuard.set({ active: true, reason: 'remote' })
+  window.close()
+  expect(pushes()).toEqual([['onQuitBlocked', { reason: 'remote', attempt: 1, forceNext: true }]])
+  window.close()
+  expect(runtime.windows()).toEqual([])
+  runtime.quit()
+  expect(steps).toEqual([])
+})

@@ -1,0 +1,107 @@
+import type { CloseRequest, Preventable, ShellWindow } from '../desktop-runtime/port'
+import type { QuitGuardService } from './quit-guard'
+
+interface Dependencies {
+  platform: string
+  quitGuard: QuitGuardService
+  mainWindow: () => ShellWindow | null
+  windowOpened: () => Promise<void>
+  /** True when a running data-folder move refused the event. */
+  blockedByDataMove: (event: Preventable) => boolean
+  requestQuit: () => void
+  stopUpdates: () => void
+  releaseKeepAwake: () => void
+  stopBackend: () => Promise<void>
+  stopEdgeAgent: () => Promise<void>
+  flushAnalytics: () => Promise<void>
+  log: (message: string) => void
+}
+
+const detail = (error: unknown) => (error instanceof Error ? (error.stack ?? error.message) : String(error))
+
+/** The one way out: whatever asks to quit, the children are stopped once, in order, before the application ends. */
+export function createShutdownChain(dependencies: Dependencies) {
+  const { log, quitGuard } = dependencies
+  let quitting = false
+  let stage: 'open' | 'stopping' | 'complete' = 'open'
+
+  async function attempt(step: () => Promise<void>, failure: string) {
+    try {
+      await step()
+    } catch (error) {
+      log(`${failure}: ${detail(error)}`)
+    }
+  }
+
+  async function stopEverything() {
+    try {
+      dependencies.stopUpdates()
+      dependencies.releaseKeepAwake()
+      dependencies.mainWindow()?.push('onShutdownStarted', undefined)
+      await attempt(dependencies.stopBackend, 'graceful sidecar shutdown failed')
+      await attempt(dependencies.stopEdgeAgent, 'edge-agent shutdown failed')
+      await dependencies.flushAnalytics()
+      await dependencies.windowOpened()
+      stage = 'complete'
+      log('Runtime bootstrap and backend shutdown complete; proceeding with app quit')
+      dependencies.requestQuit()
+    } catch (error) {
+      stage = 'open'
+      quitting = false
+      log(`shutdown failed; the application stays open: ${detail(error)}`)
+    }
+  }
+
+  return {
+    /** The last window is gone, and with it whoever could be warned. */
+    quitWithoutWindow() {
+      quitGuard.forceNextQuit()
+      dependencies.requestQuit()
+    },
+
+    /** While it is set, nothing starts a backend, and the window forgives failed loads. */
+    isQuitting: () => quitting,
+    markQuitting() {
+      quitting = true
+    },
+
+    handleBeforeQuit(event: Preventable) {
+      log('app before-quit event')
+      if (stage === 'complete') return
+      if (stage === 'stopping') {
+        event.prevent()
+        return
+      }
+      if (dependencies.blockedByDataMove(event) || !quitGuard.allowsQuit(event)) return
+      event.prevent()
+      stage = 'stopping'
+      quitting = true
+      void stopEverything()
+    },
+
+    handleWindowClose(event: CloseRequest) {
+      if (stage === 'complete') return
+      if (stage === 'stopping') {
+        event.prevent()
+        // Tells the window that it is leaving, not refused: a browser that dies now is not started again.
+        dependencies.requestQuit()
+        return
+      }
+      if (dependencies.blockedByDataMove(event)) return
+      if (event.lost && quitGuard.isActive()) {
+        // Not an attempt of the operator's, who would otherwise stand beside a moving arm without the stop button.
+        event.prevent()
+        log('window lost while guarded session active; opening it again')
+        return
+      }
+      if (dependencies.platform === 'darwin' && !quitting) {
+        quitGuard.decideWindowClose(event)
+        return
+      }
+      if (!quitGuard.allowsQuit(event)) return
+      event.prevent()
+      log('window close deferred until Runtime bootstrap and Backend shutdown complete')
+      dependencies.requestQuit()
+    },
+  }
+}
