@@ -10,8 +10,8 @@ import { type BackendStartResult, createBackendStatus } from './backend/backend-
 import { fetchActiveStorageTasks, rebuildResourceIndex } from './backend/backend-storage-requests'
 import { createBackendSupervisor, readBackendSettings } from './backend/backend-supervisor'
 import { createPortOwnership } from './backend/port-ownership'
+import { createDataFolder } from './data-folder/data-folder'
 import { managedDataLocationEnabled } from './data-folder/data-location'
-import { createDataLocationBridge } from './data-folder/data-location-bridge'
 import { createDataMigratorProcess } from './data-folder/data-migrator-process'
 import type { DesktopRuntime } from './desktop-runtime/port'
 import { createEdgeAgentConfiguration } from './edge-agent/edge-agent-configuration'
@@ -37,7 +37,7 @@ import { createStorageReveal } from './storage/storage-reveal'
 import { createMainLog } from './system/main-log'
 import { createDesktopUpdate, type UpdateRestart } from './updates/desktop-update'
 import { createProductInstallation } from './updates/product-installation'
-import { createProductUpdateBridge } from './updates/product-update-bridge'
+import { createProductUpdates } from './updates/product-updates'
 import { createExternalNavigation } from './window/external-navigation'
 import { createFrontendPage } from './window/frontend-page'
 import { createMainWindow, failureText } from './window/main-window'
@@ -227,7 +227,7 @@ export function createApplication({
     backendLogPath: () => join(layout().logsRoot, 'webui-backend.log'),
   })
   const backendContext = () => backend.lastManagedSidecarContext
-  const dataLocation = createDataLocationBridge({
+  const dataLocation = createDataFolder({
     ...createDataMigratorProcess({ context: backendContext, logsRoot: () => layout().logsRoot, log }),
     managed: dataLocationManaged,
     platform,
@@ -302,7 +302,7 @@ export function createApplication({
     relaunch: () => runtime.relaunch(),
     quit: runtime.quit,
   }
-  const productUpdate = createProductUpdateBridge({
+  const productUpdate = createProductUpdates({
     packaged,
     installation,
     layout,

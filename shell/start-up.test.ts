@@ -2,7 +2,7 @@ import { mkdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { isProcessAlive } from './backend/port-ownership'
-import { FakeWindow } from './desktop-runtime/fake-runtime'
+import { FakeWindow } from './desktop-runtime/fake-runtime.fixture'
 import { isReady, type StartedShell, startShell } from './started-shell.fixture'
 
 const isSpawned = ({ backends }: StartedShell) => vi.waitFor(() => expect(backends()).toHaveLength(1), 5000)

@@ -6,7 +6,7 @@ import { generate } from 'selfsigned'
 import { expect, onTestFinished, vi } from 'vitest'
 import { createApplication } from './application'
 import { isProcessAlive, probePort } from './backend/port-ownership'
-import { createFakeRuntime, type FakeWindow } from './desktop-runtime/fake-runtime'
+import { createFakeRuntime, type FakeWindow } from './desktop-runtime/fake-runtime.fixture'
 import { createStartUp } from './start-up'
 
 const LAUNCHER = pathToFileURL(join(import.meta.dirname, '../simulator/runtime/bin/python')).href

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { startBackend } from '../simulator/backend/backend-under-test'
+import { startBackend } from '../simulator/backend/backend-under-test.fixture'
 import { openKit } from './kit/open-kit'
 
 const { browser, address } = await openKit()

@@ -6,12 +6,12 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { JsonRecord } from '../../contract/webui'
 import { createBackendStatus } from '../backend/backend-startup-status'
 import { isProcessAlive } from '../backend/port-ownership'
-import { createFakeRuntime } from '../desktop-runtime/fake-runtime'
+import { createFakeRuntime } from '../desktop-runtime/fake-runtime.fixture'
 import { openStorage, resolveStorageLayout } from '../installation/storage-layout'
 import { STANDARD_MANIFEST } from '../python/prepared-runtime'
 import { isReady, startShell, temporaryFolder } from '../started-shell.fixture'
+import { createDataFolder } from './data-folder'
 import { dataLocationFiles } from './data-location'
-import { createDataLocationBridge } from './data-location-bridge'
 import { createDataMigratorProcess } from './data-migrator-process'
 import { MIGRATOR_MODULE } from './interrupted-migration'
 import { preflightMigration, RESERVE_BYTES } from './migration-preflight'
@@ -36,7 +36,7 @@ async function start(folder: string, { ready = true, rebuild = rebuilt, answers 
   const runtimeFiles = { manifest: STANDARD_MANIFEST, runtimeRoot: '', runtimePython: LAUNCHER, logPath: '' }
   const context = { payloadRoot: folder, runtime: runtimeFiles, backendLogPath: '', env: process.env }
   const log: string[] = []
-  const data = createDataLocationBridge({
+  const data = createDataFolder({
     ...createDataMigratorProcess({
       context: () => context,
       logsRoot: () => storage.layout.logsRoot,

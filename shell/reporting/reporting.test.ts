@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createApplication } from '../application'
-import { createFakeRuntime, type FakeWindow } from '../desktop-runtime/fake-runtime'
+import { createFakeRuntime, type FakeWindow } from '../desktop-runtime/fake-runtime.fixture'
 import { createStartUp } from '../start-up'
 import { createReportReceiver } from './report-receiver.fixture'
 

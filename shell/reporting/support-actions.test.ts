@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createBackendStatus } from '../backend/backend-startup-status'
-import { createFakeRuntime } from '../desktop-runtime/fake-runtime'
+import { createFakeRuntime } from '../desktop-runtime/fake-runtime.fixture'
 import { createSupportActions } from './support-actions'
 
 let folder: string

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { createFakeRuntime, type FakeWindow } from '../desktop-runtime/fake-runtime'
+import { createFakeRuntime, type FakeWindow } from '../desktop-runtime/fake-runtime.fixture'
 import { createFrontendPage } from './frontend-page'
 import { createMainWindow } from './main-window'
 

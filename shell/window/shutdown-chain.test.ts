@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { createFakeRuntime } from '../desktop-runtime/fake-runtime'
+import { createFakeRuntime } from '../desktop-runtime/fake-runtime.fixture'
 import { createQuitGuard } from './quit-guard'
 import { createShutdownChain } from './shutdown-chain'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startBackend } from './backend-under-test'
+import { startBackend } from './backend-under-test.fixture'
 
 type Backend = Awaited<ReturnType<typeof startBackend>>
 

@@ -2,7 +2,7 @@ import { get } from 'node:https'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { useH264 as h264, type MediaStreamTrack, RTCPeerConnection } from 'werift'
 import { WebSocket } from 'ws'
-import { startBackend } from './backend-under-test'
+import { startBackend } from './backend-under-test.fixture'
 
 type Backend = Awaited<ReturnType<typeof startBackend>>
 

@@ -7,7 +7,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import { temporaryFolder } from './backend-under-test'
+import { temporaryFolder } from './backend-under-test.fixture'
 
 const entry = fileURLToPath(new URL('desktop-entry.ts', import.meta.url))
 // Inside the project, so that the built program finds its packages.

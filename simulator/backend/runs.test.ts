@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startBackend } from './backend-under-test'
+import { startBackend } from './backend-under-test.fixture'
 
 test('a run in the cloud needs an account with the price of an hour, and is paid by time', async () => {
   const poor = await startBackend('low-credits')

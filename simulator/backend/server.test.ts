@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { WebSocket } from 'ws'
-import { startBackend } from './backend-under-test'
+import { startBackend } from './backend-under-test.fixture'
 import { simulatedRoutes } from './routes'
 import { NOT_SIMULATED } from './routes/not-simulated'
 

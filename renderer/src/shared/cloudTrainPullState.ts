@@ -1,5 +1,5 @@
 import { projectTrainJobSucceeded } from './project'
-import { asRecord, firstPresent, type ProjectRecord, str } from './records/record'
+import { asRecord, firstPresent, type JsonObject, str } from './records/record'
 
 export type TrainingMode = 'local' | 'cloud'
 
@@ -19,7 +19,7 @@ const STATE_BY_STATUS: Readonly<Record<string, CloudTrainLocalPullState>> = {
   '': 'not_started',
 }
 
-export function cloudTrainLocalPullState(job: ProjectRecord, mode: TrainingMode): CloudTrainLocalPullState {
+export function cloudTrainLocalPullState(job: JsonObject, mode: TrainingMode): CloudTrainLocalPullState {
   if (mode !== 'cloud' || !projectTrainJobSucceeded(job)) return 'inactive'
   const metadata = asRecord(job.metadata)
   const isHere =

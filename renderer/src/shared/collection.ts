@@ -1,5 +1,5 @@
 import { isRecord } from './api'
-import { asRecord, firstPresent, type ProjectRecord, str } from './records/record'
+import { asRecord, firstPresent, type JsonObject, str } from './records/record'
 
 /** Empty when the recording has no identity. */
 export function collectionRecordingId(recording: unknown): string {
@@ -39,9 +39,9 @@ export function collectionControlPendingActive(pending: CollectionControlPending
 
 /** Puts a newer record in the place of the older one, or first. */
 export function collectionMergeLiveRecording(
-  recordings: readonly ProjectRecord[],
-  live: ProjectRecord | null,
-): readonly ProjectRecord[] {
+  recordings: readonly JsonObject[],
+  live: JsonObject | null,
+): readonly JsonObject[] {
   const id = collectionRecordingId(live)
   if (!live || !id) return recordings
   const isKnown = recordings.some((recording) => collectionRecordingId(recording) === id)
@@ -50,7 +50,7 @@ export function collectionMergeLiveRecording(
 }
 
 /** The record in a message of the live channel; null when the message brings none. */
-export function collectionRecordingFromWebSocketPayload(message: unknown): ProjectRecord | null {
+export function collectionRecordingFromWebSocketPayload(message: unknown): JsonObject | null {
   const { type, recording } = asRecord(message)
   return type === 'recording_state' && isRecord(recording) ? recording : null
 }

@@ -1,5 +1,5 @@
 import type { SetupRecord } from './device/setup'
-import { firstPresent, type ProjectRecord, str } from './records/record'
+import { firstPresent, type JsonObject, str } from './records/record'
 
 /** The arms that share a default sampling rate. */
 export type CollectionSamplingRobotFamily = 'soarm' | 'polvo' | 'other'
@@ -71,7 +71,7 @@ export function collectionSamplingMigrationIntent(
 }
 
 export function collectionSamplingMigrationStateFromPreferences(
-  preferences: ProjectRecord,
+  preferences: JsonObject,
 ): CollectionSamplingMigrationState {
   const text = (...names: string[]) => str(firstPresent(preferences, ...names), '')
   const family = text('collection_sampling_robot_family', 'collectionSamplingRobotFamily').toLowerCase()

@@ -1,5 +1,5 @@
 import type { Translator } from './i18n'
-import { asRecord, firstPresent, type ProjectRecord } from './records/record'
+import { asRecord, firstPresent, type JsonObject } from './records/record'
 import { billingCreditsToDesktop } from './regionCurrency'
 
 /** Null for what is no number; below zero for arrears. */
@@ -10,7 +10,7 @@ export function signedNumber(value: unknown): number | null {
 }
 
 /** The balance in ledger credits, below zero for arrears; null when the wallet does not tell. */
-export function billingWalletCredits(wallet: ProjectRecord | null): number | null {
+export function billingWalletCredits(wallet: JsonObject | null): number | null {
   const balance = signedNumber(firstPresent(wallet ?? {}, 'creditsRemaining', 'credits_remaining'))
   if (balance !== null) return balance
   const parts = (Array.isArray(wallet?.credits) ? wallet.credits : [])

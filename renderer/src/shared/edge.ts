@@ -1,4 +1,4 @@
-import { asRecord, firstPresent, type ProjectRecord } from './records/record'
+import { asRecord, firstPresent, type JsonObject } from './records/record'
 
 export const DEFAULT_EDGE_BASE_URL = 'http://127.0.0.1:63301'
 const EDGE_BASE_URL = String(import.meta.env.VITE_EDGE_BASE_URL ?? '').replace(/\/+$/, '') || DEFAULT_EDGE_BASE_URL
@@ -59,7 +59,7 @@ export async function joinEdgeSession(invite: string, limit?: Limit): Promise<Ed
   return normalizeEdgeStatus(await request('/api/v1/edge/join', ticket ? { invite: ticket } : {}, limit))
 }
 
-async function request(path: string, body?: ProjectRecord, { signal }: Limit = {}): Promise<unknown> {
+async function request(path: string, body?: JsonObject, { signal }: Limit = {}): Promise<unknown> {
   const limit = AbortSignal.timeout(LONGEST_WAIT_MS)
   let response: Response
   let text: string
@@ -99,7 +99,7 @@ function parseJson(text: string): unknown {
 }
 
 /** Its own code counts, whatever the HTTP status says. */
-function hasSucceeded(path: string, response: Response, { code, status }: ProjectRecord): boolean {
+function hasSucceeded(path: string, response: Response, { code, status }: JsonObject): boolean {
   if (typeof code === 'number') return code === 200 || code === 0
   const isHealthy = path === '/api/health' && ['ok', 'healthy', true].some((word) => word === status)
   return isHealthy || response.ok

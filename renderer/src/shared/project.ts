@@ -1,6 +1,8 @@
 import { formatRobotTypeLabel } from './device/profiles'
 import { getLanguage, type Translator } from './i18n'
-import { firstPresent, num, type ProjectRecord, str } from './records/record'
+import { firstPresent, type JsonObject, num, str } from './records/record'
+
+export type ProjectRecord = JsonObject
 
 export type ProjectPurpose = 'ai_training' | 'action_playback' | 'remote_teleop'
 
@@ -14,19 +16,19 @@ export function projectActionCount(project: ProjectRecord): number {
   return Math.max(0, num(firstPresent(project, 'action_count', 'actionCount')))
 }
 
-export function datasetRecordId(record: ProjectRecord): string {
+export function datasetRecordId(record: JsonObject): string {
   return str(firstPresent(record, 'dataset_id', 'datasetId', 'id'), '')
 }
 
-export function modelRecordId(record: ProjectRecord): string {
+export function modelRecordId(record: JsonObject): string {
   return str(firstPresent(record, 'model_id', 'modelId', 'id'), '')
 }
 
-export function modelDisplayName(model: ProjectRecord, fallback = ''): string {
+export function modelDisplayName(model: JsonObject, fallback = ''): string {
   return str(firstPresent(model, 'display_name', 'displayName', 'model_name', 'name', 'model_id', 'modelId'), fallback)
 }
 
-export function projectRobotTypeLabel(project: ProjectRecord, setup: ProjectRecord = {}): string {
+export function projectRobotTypeLabel(project: ProjectRecord, setup: JsonObject = {}): string {
   const keys = ['robot_model', 'robotModel', 'robot_type', 'robotType']
   const robotType = firstPresent(setup, ...keys) ?? firstPresent(project, ...keys)
   // Both SO arms are sold under one name.
@@ -45,7 +47,7 @@ export function projectAssetTimeText(value: unknown, t: Translator, fallback = '
   return time.toLocaleString(locale, { month: 'short', day: 'numeric', ...clock })
 }
 
-export function projectTrainJobSucceeded(job: ProjectRecord): boolean {
+export function projectTrainJobSucceeded(job: JsonObject): boolean {
   return ['succeeded', 'success', 'completed', 'done'].includes(str(job.status, '').toLowerCase())
 }
 
@@ -56,8 +58,8 @@ export interface ProjectStatusBadge {
 
 export function projectStatusBadge(
   project: ProjectRecord,
-  datasets: readonly ProjectRecord[],
-  models: readonly ProjectRecord[],
+  datasets: readonly JsonObject[],
+  models: readonly JsonObject[],
   setupCompleted: boolean,
   playbackProject: boolean,
 ): ProjectStatusBadge {
@@ -84,9 +86,9 @@ export interface ProjectSuggestion {
 
 export function projectNextSuggestion(
   project: ProjectRecord,
-  datasets: readonly ProjectRecord[],
-  models: readonly ProjectRecord[],
-  trainJobs: readonly ProjectRecord[],
+  datasets: readonly JsonObject[],
+  models: readonly JsonObject[],
+  trainJobs: readonly JsonObject[],
   setupCompleted: boolean,
   playbackProject: boolean,
   remoteProject: boolean,
@@ -144,9 +146,9 @@ export function projectNextSuggestion(
 /** What a project holds; the first record of each list counts as its latest. */
 export function projectAssetSummary(
   project: ProjectRecord,
-  datasets: readonly ProjectRecord[],
-  models: readonly ProjectRecord[],
-  trainJobs: readonly ProjectRecord[],
+  datasets: readonly JsonObject[],
+  models: readonly JsonObject[],
+  trainJobs: readonly JsonObject[],
   setupCompleted: boolean,
 ) {
   const trainings = succeededTrainings(trainJobs, datasets)
@@ -178,28 +180,28 @@ function isSetUp(project: ProjectRecord, setupCompleted: boolean): boolean {
 }
 
 /** The project's own count where it has one, else the length of the list. */
-function projectCount(project: ProjectRecord, keys: string[], records: readonly ProjectRecord[]): number {
+function projectCount(project: ProjectRecord, keys: string[], records: readonly JsonObject[]): number {
   const count = num(firstPresent(project, ...keys), -1)
   return count >= 0 ? count : records.length
 }
 
-function datasetCount(project: ProjectRecord, datasets: readonly ProjectRecord[]): number {
+function datasetCount(project: ProjectRecord, datasets: readonly JsonObject[]): number {
   return projectCount(project, ['dataset_count', 'datasetCount'], datasets)
 }
 
-function modelCount(project: ProjectRecord, models: readonly ProjectRecord[]): number {
+function modelCount(project: ProjectRecord, models: readonly JsonObject[]): number {
   return projectCount(project, ['model_count', 'modelCount'], models)
 }
 
-function succeededTrainings(trainJobs: readonly ProjectRecord[], datasets: readonly ProjectRecord[]): ProjectRecord[] {
+function succeededTrainings(trainJobs: readonly JsonObject[], datasets: readonly JsonObject[]): JsonObject[] {
   const datasetIds = new Set(datasets.map(datasetRecordId).filter(Boolean))
   return trainJobs.filter((job) => projectTrainJobSucceeded(job) && datasetIds.has(datasetRecordId(job)))
 }
 
-function episodeCount(dataset: ProjectRecord): number {
+function episodeCount(dataset: JsonObject): number {
   return num(firstPresent(dataset, 'episode_count', 'episodeCount'))
 }
 
-function createdAt(record: ProjectRecord): string {
+function createdAt(record: JsonObject): string {
   return str(firstPresent(record, 'created_at', 'createdAt'), '')
 }

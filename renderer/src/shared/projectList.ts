@@ -1,4 +1,5 @@
-import { asRecord, firstPresent, num, type ProjectRecord, str } from './records/record'
+import type { ProjectRecord } from './project'
+import { asRecord, firstPresent, num, str } from './records/record'
 
 /** The projects of a reply, which may wrap its list. */
 export function projectList(value: unknown): ProjectRecord[] {

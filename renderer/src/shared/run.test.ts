@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProjectRecord } from './records/record'
+import type { JsonObject } from './records/record'
 import {
   isActiveRun,
   mergeLiveRun,
@@ -12,7 +12,7 @@ import {
   runStopPending,
 } from './run'
 
-test.each<{ run: ProjectRecord; active: boolean; terminal: boolean }>([
+test.each<{ run: JsonObject; active: boolean; terminal: boolean }>([
   { run: { status: ' Running ' }, active: true, terminal: false },
   { run: { status: 'queued' }, active: true, terminal: false },
   { run: { status: 'damped_hold' }, active: true, terminal: false },

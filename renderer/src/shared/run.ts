@@ -1,7 +1,7 @@
 import { isRecord, type JsonObject } from './api'
-import { asRecord, firstPresent, type ProjectRecord } from './records/record'
+import { asRecord, firstPresent } from './records/record'
 
-export type MaybeRun = ProjectRecord | null | undefined
+export type MaybeRun = JsonObject | null | undefined
 
 /** The run has the arm. */
 const RUN_ACTIVE_STATUSES = ['starting', 'running', 'stopping', 'reconnecting', 'damped_hold']
@@ -79,12 +79,12 @@ export function runStateIsTerminal(run: MaybeRun): boolean {
   return RUN_TERMINAL_STATUSES.includes(runStatus(run)) && !runStopPending(run)
 }
 
-export function findRun(runs: readonly ProjectRecord[], id: string): ProjectRecord | null {
+export function findRun(runs: readonly JsonObject[], id: string): JsonObject | null {
   return (id && runs.find((run) => runId(run) === id)) || null
 }
 
 /** The record in a message of the live channel; null for a message that brings none, or only half of one. */
-export function runFromWebSocketPayload(message: unknown): ProjectRecord | null {
+export function runFromWebSocketPayload(message: unknown): JsonObject | null {
   const { type, run } = asRecord(message)
   if (type !== 'run_state' || !isRecord(run) || !runId(run)) return null
   const statuses = [...RUN_ACTIVE_STATUSES, ...RUN_TERMINAL_STATUSES, ...RUN_READ_ONLY_STATUSES]
@@ -133,11 +133,11 @@ export function runMissingIdFromWebSocketPayload(message: unknown): string {
  * run's end when some run has come to life since.
  */
 export function runLiveSnapshotForRuns(
-  runs: readonly ProjectRecord[],
+  runs: readonly JsonObject[],
   live: MaybeRun,
   useLive = true,
   listAdvanced = false,
-): ProjectRecord | null {
+): JsonObject | null {
   if (!useLive || !live || !runId(live)) return null
   if (!listAdvanced || !runStateIsTerminal(live)) return live
   const ended = changedAt(live)
@@ -150,7 +150,7 @@ export function runLiveSnapshotForRuns(
 }
 
 /** Puts the live record in the place of the listed one, or first. */
-export function mergeLiveRun(runs: readonly ProjectRecord[], live: MaybeRun, useLive = true): readonly ProjectRecord[] {
+export function mergeLiveRun(runs: readonly JsonObject[], live: MaybeRun, useLive = true): readonly JsonObject[] {
   const snapshot = runLiveSnapshotForRuns(runs, live, useLive)
   if (!snapshot) return runs
   const id = runId(snapshot)
@@ -158,7 +158,7 @@ export function mergeLiveRun(runs: readonly ProjectRecord[], live: MaybeRun, use
 }
 
 /** In milliseconds; null when the run does not tell. */
-function changedAt(run: ProjectRecord): number | null {
+function changedAt(run: JsonObject): number | null {
   const value = firstPresent(run, 'updated_at', 'updatedAt')
   const time = runFiniteNumber(value) ?? Date.parse(runStringValue(value))
   return Number.isFinite(time) ? time : null

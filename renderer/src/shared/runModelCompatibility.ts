@@ -1,27 +1,27 @@
 import { robotTypeKey } from './device/normalization'
 import { formatRobotTypeLabel } from './device/profiles'
 import type { Translator } from './i18n'
-import { asRecord, firstPresent, type ProjectRecord } from './records/record'
+import { asRecord, firstPresent, type JsonObject } from './records/record'
 import { runStringValue } from './run'
 
 /** Whether a policy was trained for the arm that is set up. */
 type ModelRobotCompatibility = 'supported' | 'unsupported' | 'unknown'
 
-type MaybeModel = ProjectRecord | null | undefined
+type MaybeModel = JsonObject | null | undefined
 
-export function runSetupRobotType(setup: ProjectRecord): unknown {
+export function runSetupRobotType(setup: JsonObject): unknown {
   return firstPresent(setup, 'robot_type', 'robotType', 'robot_model', 'robotModel')
 }
 
-export function runSetupCameraFrontIndex(setup: ProjectRecord): string {
+export function runSetupCameraFrontIndex(setup: JsonObject): string {
   return runStringValue(firstPresent(setup, 'camera_front_index', 'cameraFrontIndex'))
 }
 
-export function runSetupCameraWristIndex(setup: ProjectRecord): string {
+export function runSetupCameraWristIndex(setup: JsonObject): string {
   return runStringValue(firstPresent(setup, 'camera_wrist_index', 'cameraWristIndex'))
 }
 
-export function runSetupCameraWristRole(setup: ProjectRecord): string {
+export function runSetupCameraWristRole(setup: JsonObject): string {
   return runStringValue(firstPresent(setup, 'camera_wrist_role', 'cameraWristRole')).toLowerCase()
 }
 
@@ -40,7 +40,7 @@ export function modelSupportedRobotTypes(model: MaybeModel): string[] {
   return runModelMetadataStrings(firstPresent(asRecord(record.device_requirements), 'robot_type', 'robotType'))
 }
 
-export function modelRobotCompatibility(model: MaybeModel, setup: ProjectRecord): ModelRobotCompatibility {
+export function modelRobotCompatibility(model: MaybeModel, setup: JsonObject): ModelRobotCompatibility {
   const current = robotTypeKey(runSetupRobotType(setup))
   const declared = modelSupportedRobotTypes(model).map(robotTypeKey)
   if (!current || declared.length === 0) return 'unknown'
@@ -48,7 +48,7 @@ export function modelRobotCompatibility(model: MaybeModel, setup: ProjectRecord)
 }
 
 /** What does not fit, the arm first. */
-export function modelCompatibilityWarnings(model: MaybeModel, setup: ProjectRecord, t: Translator): string[] {
+export function modelCompatibilityWarnings(model: MaybeModel, setup: JsonObject, t: Translator): string[] {
   if (!model) return []
   const warnings: string[] = []
   if (modelRobotCompatibility(model, setup) === 'unsupported') {
@@ -66,7 +66,7 @@ export function modelCompatibilityWarnings(model: MaybeModel, setup: ProjectReco
   return warnings
 }
 
-function setupCameraRoles(setup: ProjectRecord): string[] {
+function setupCameraRoles(setup: JsonObject): string[] {
   const front = runSetupCameraFrontIndex(setup) && 'front'
   const wrist = runSetupCameraWristIndex(setup) && runSetupCameraWristRole(setup)
   return [...new Set([front, wrist].filter(Boolean))]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startBackend } from '../backend-under-test'
+import { startBackend } from '../backend-under-test.fixture'
 import type { ScenarioName } from '../scenarios/scenarios'
 
 const AUTOMATIC = { reuse_existing: false, mode: 'auto_feetech', target: 'both', trigger: 'manual' }

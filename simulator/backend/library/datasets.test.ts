@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startBackend } from '../backend-under-test'
+import { startBackend } from '../backend-under-test.fixture'
 
 const DAMAGED = '/api/datasets/dataset_colours'
 const GOOD = '/api/datasets/dataset_blocks_2'

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { startBackend, temporaryFolder } from '../backend-under-test'
+import { startBackend, temporaryFolder } from '../backend-under-test.fixture'
 
 afterEach(() => vi.unstubAllEnvs())
 

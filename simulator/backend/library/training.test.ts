@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startBackend } from '../backend-under-test'
+import { startBackend } from '../backend-under-test.fixture'
 
 const JOB = { dataset_id: 'dataset_blocks_1', policy_type: 'act', train_steps: 10_000 }
 

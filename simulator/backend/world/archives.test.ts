@@ -2,7 +2,7 @@ import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { deflateRawSync } from 'node:zlib'
 import { expect, test } from 'vitest'
-import { startBackend, temporaryFolder } from '../backend-under-test'
+import { startBackend, temporaryFolder } from '../backend-under-test.fixture'
 import { readZipEntry, zip } from '../library/zip'
 
 const build = 'POST /api/models/model_blocks_act/export-build'

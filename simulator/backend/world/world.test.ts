@@ -1,7 +1,7 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { startBackend } from '../backend-under-test'
+import { startBackend } from '../backend-under-test.fixture'
 
 test('a project lives from its creation to its end, over a restart', async () => {
   const first = await startBackend('first-run')

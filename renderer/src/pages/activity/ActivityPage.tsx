@@ -29,6 +29,7 @@ import { useActionRecordWorkflow } from './useActionRecordWorkflow'
 import { useActionRuntime } from './useActionRuntime'
 import { useArmWork } from './useArmWork'
 import { useObservedActionJob } from './useObservedActionJob'
+import '../../styles/activity.css'
 
 export function ActivityPage() {
   const t = useT()

@@ -1,4 +1,4 @@
-import { asRecord, firstPresent, num, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, num, str } from '../../shared/records/record'
 
 export type ActionJobKind = 'recording' | 'playback'
 
@@ -16,7 +16,7 @@ export interface ActionJob {
   limitS: number
   rounds: number
   /** As it came, with its error. */
-  record: ProjectRecord
+  record: JsonObject
 }
 
 export function readActionJob(value: unknown): ActionJob {

@@ -1,6 +1,6 @@
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import { getLanguage } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 
 export interface RecordedAction {
   /** Empty when the backend gave none; nothing can be done with the action then. */
@@ -40,7 +40,7 @@ export function readAction(value: unknown): RecordedAction {
 
 /** The actions of an answer, however it wraps them. */
 export function actionListItems(answer: unknown): RecordedAction[] {
-  const { items, actions } = asRecord(answer) as ProjectRecord
+  const { items, actions } = asRecord(answer) as JsonObject
   return ([answer, items, actions, asRecord(actions).items].find(Array.isArray) ?? []).map(readAction)
 }
 

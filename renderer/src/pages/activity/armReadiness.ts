@@ -1,5 +1,5 @@
+import { collectResourceWarnings } from '../../shared/api/tolerant'
 import { asRecord, firstPresent, str } from '../../shared/records/record'
-import { collectResourceWarnings } from '../../shared/records/tolerant'
 
 export type ActionReadinessKind = 'connected' | 'disconnected' | 'unknown' | 'unavailable'
 

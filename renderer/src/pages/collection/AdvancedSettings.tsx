@@ -6,7 +6,7 @@ import { rsMotionCapSelectValue } from '../../shared/device/rsMotion'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { ProductField } from '../../shared/kit/layout'
-import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import {
   type CollectionRecordingEncoderSettings,
   collectionRecordingEncoderSettings,
@@ -19,7 +19,7 @@ interface AdvancedSettingsProps {
   settings: CollectionSettings
   /** The present rate. */
   fps: number | null
-  rsMotion: ProjectRecord
+  rsMotion: JsonObject
   busy: boolean
   /** The hidden switch for options that only a developer needs. */
   expert: boolean
@@ -119,7 +119,7 @@ function EncoderSettings({ encoder, disabled, onChange }: EncoderSettingsProps) 
 
 interface RsMotionControlsProps {
   settings: CollectionSettings
-  rsMotion: ProjectRecord
+  rsMotion: JsonObject
   disabled: boolean
 }
 

@@ -16,7 +16,7 @@ import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { pushToast, useActionToastFeedback } from '../../shared/kit/toast'
 import { projectPurpose } from '../../shared/project'
 import { projectRecordId } from '../../shared/projectList'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { AdvancedSettings } from './AdvancedSettings'
 import { CollectionFooter } from './CollectionFooter'
 import { CollectionPreviewSection } from './CollectionPreviewSection'
@@ -221,7 +221,7 @@ const READINESS_TEXTS = {
   setup_unavailable: 'collection.readiness.checkUnavailable',
 } as const
 
-function recordingWarning(recording: ProjectRecord | null): string {
+function recordingWarning(recording: JsonObject | null): string {
   return str(firstPresent(recording ?? {}, 'warning', 'stop_warning', 'stopWarning'), '')
 }
 
@@ -230,7 +230,7 @@ function subscribeToExpertSwitch(notify: () => void) {
   return () => window.removeEventListener(DEBUG_ADVANCED_CHANGED_EVENT, notify)
 }
 
-function useSetupFunnel(setup: ProjectRecord) {
+function useSetupFunnel(setup: JsonObject) {
   const { data: project } = useResource(api.getActiveProject, [])
   useEffect(() => {
     if (!project || Object.keys(setup).length === 0) return

@@ -1,5 +1,5 @@
 import type { TranslationKey, Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { firstOptionalNumber } from './collectionRecords'
 
 const PHASE_ALIASES = new Map([
@@ -8,29 +8,29 @@ const PHASE_ALIASES = new Map([
   ['rerecording', 'rerecord'],
 ])
 
-export function collectionRecordingPhase(recording: ProjectRecord): string {
+export function collectionRecordingPhase(recording: JsonObject): string {
   const phase = str(recording.phase, '').toLowerCase()
   return PHASE_ALIASES.get(phase) ?? phase
 }
 
-export function collectionRecordingStatus(recording: ProjectRecord | null): string {
+export function collectionRecordingStatus(recording: JsonObject | null): string {
   return str(recording?.status, '').toLowerCase()
 }
 
-export function collectionRecordingCanAdvance(recording: ProjectRecord): boolean {
+export function collectionRecordingCanAdvance(recording: JsonObject): boolean {
   return ['record', 'rest', 'rerecord'].includes(currentStage(recording))
 }
 
-export function collectionRecordingCanRerecord(recording: ProjectRecord): boolean {
+export function collectionRecordingCanRerecord(recording: JsonObject): boolean {
   return ['record', 'rest'].includes(currentStage(recording))
 }
 
 /** The phase, as long as it means anything: a recording that is being stopped may keep the one it was in. */
-function currentStage(recording: ProjectRecord): string {
+function currentStage(recording: JsonObject): string {
   return collectionRecordingStatus(recording) === 'stopping' ? 'stopping' : collectionRecordingPhase(recording)
 }
 
-export function collectionRecordingFrameCount(recording: ProjectRecord): number | null {
+export function collectionRecordingFrameCount(recording: JsonObject): number | null {
   return firstOptionalNumber(recording, 'frame_count', 'frameCount')
 }
 
@@ -107,7 +107,7 @@ function collectionRecordingQuality(level: unknown) {
 }
 
 /** Seconds, or null in a phase without an end that is known. `now` is the backend's time. */
-function recordingPhaseRemainingSeconds(recording: ProjectRecord, now: number): number | null {
+function recordingPhaseRemainingSeconds(recording: JsonObject, now: number): number | null {
   if (!['record', 'rest'].includes(currentStage(recording))) return null
   const end = firstOptionalNumber(recording, 'phase_ends_at_ms', 'phaseEndsAtMs')
   if (end !== null && end > 0) return Math.max(0, (end - now) / 1000)
@@ -120,7 +120,7 @@ function recordingPhaseRemainingSeconds(recording: ProjectRecord, now: number): 
 export type ActiveRecordingViewModel = ReturnType<typeof buildActiveCollectionRecordingView>
 
 /** A recording under way, as its stage shows it. `now` is the backend's time in milliseconds. */
-export function buildActiveCollectionRecordingView(recording: ProjectRecord, now: number, t: Translator) {
+export function buildActiveCollectionRecordingView(recording: JsonObject, now: number, t: Translator) {
   const stage = currentStage(recording)
   const { guidance, next } = STAGE_TEXTS.get(stage) ?? { guidance: 'collection.stage.guidance.preparing' }
   const remainingSeconds = recordingPhaseRemainingSeconds(recording, now)

@@ -1,12 +1,12 @@
 import { api } from '../../shared/api'
-import { asRecord, type ProjectRecord } from '../../shared/records/record'
-import { collectResourceWarnings, loadOptionalResources, type ResourceWarning } from '../../shared/records/tolerant'
+import { collectResourceWarnings, loadOptionalResources, type ResourceWarning } from '../../shared/api/tolerant'
+import { asRecord, type JsonObject } from '../../shared/records/record'
 import { collectionListItems } from './collectionRecords'
 
 export interface CollectionPageData {
-  setup: ProjectRecord
+  setup: JsonObject
   /** What only the next recording needs; null when it was left out. */
-  plan: { datasets: readonly ProjectRecord[]; rsMotion: ProjectRecord; preferences: ProjectRecord } | null
+  plan: { datasets: readonly JsonObject[]; rsMotion: JsonObject; preferences: JsonObject } | null
   warnings: readonly ResourceWarning[]
 }
 

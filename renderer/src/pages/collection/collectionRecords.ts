@@ -1,8 +1,8 @@
 import type { TranslationKey } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 
 /** The first of these fields that reads as a number; an empty text reads as 0. */
-export function firstOptionalNumber(record: ProjectRecord, ...names: string[]): number | null {
+export function firstOptionalNumber(record: JsonObject, ...names: string[]): number | null {
   for (const name of names) {
     const value = record[name]
     if (value === undefined || value === null || typeof value === 'object') continue
@@ -16,7 +16,7 @@ export function firstOptionalNumber(record: ProjectRecord, ...names: string[]): 
 export function collectionListItems(
   payload: { recordings?: unknown; datasets?: unknown; items?: unknown },
   key: 'recordings' | 'datasets',
-): ProjectRecord[] {
+): JsonObject[] {
   const member = payload[key]
   const inner = asRecord(member)[key]
   const lists = [member, asRecord(member).items, inner, asRecord(inner).items, payload.items]
@@ -26,7 +26,7 @@ export function collectionListItems(
 type CameraKey = Extract<TranslationKey, `collection.preview.${'side' | 'gripper' | 'secondary'}`>
 
 /** The setup's second camera. */
-export function collectionSecondaryPreview(setup: ProjectRecord): { enabled: boolean; labelKey: CameraKey } {
+export function collectionSecondaryPreview(setup: JsonObject): { enabled: boolean; labelKey: CameraKey } {
   const text = (...names: string[]) => str(firstPresent(setup, ...names), '').toLowerCase()
   if (text('camera_setup_mode', 'cameraSetupMode') !== 'front_side') {
     return { enabled: false, labelKey: 'collection.preview.secondary' }
@@ -43,7 +43,7 @@ export function collectionCameraSourcePresent(source: unknown): boolean {
   return typeof source === 'number' ? Number.isFinite(source) : typeof source === 'string' && source.trim() !== ''
 }
 
-export function collectionPreviewsEnabled(setup: ProjectRecord): boolean {
+export function collectionPreviewsEnabled(setup: JsonObject): boolean {
   return firstPresent(setup, 'previews_enabled', 'previewsEnabled') === true
 }
 

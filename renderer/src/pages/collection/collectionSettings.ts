@@ -1,7 +1,7 @@
 import { type ApiError, api } from '../../shared/api'
 import { unconfirmedError } from '../../shared/api/requests'
 import { collectionCurrentDatasetFps } from '../../shared/collectionSampling'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { collectionPreviewsEnabled, firstOptionalNumber } from './collectionRecords'
 
 export const ENCODER_CODECS = ['auto', 'h264', 'h264_videotoolbox', 'hevc'] as const
@@ -16,7 +16,7 @@ export interface CollectionRecordingEncoderSettings {
 }
 
 /** Whatever this version does not offer counts as automatic. */
-export function collectionRecordingEncoderSettings(setup: ProjectRecord): CollectionRecordingEncoderSettings {
+export function collectionRecordingEncoderSettings(setup: JsonObject): CollectionRecordingEncoderSettings {
   const codec = str(firstPresent(setup, 'recording_encoder_vcodec', 'recordingEncoderVcodec'), '').toLowerCase()
   const buffer = firstOptionalNumber(setup, 'recording_encoder_queue_maxsize', 'recordingEncoderQueueMaxsize')
   const threads = firstOptionalNumber(setup, 'recording_encoder_threads', 'recordingEncoderThreads')
@@ -29,13 +29,13 @@ export function collectionRecordingEncoderSettings(setup: ProjectRecord): Collec
 
 // Each save gives the setup as the backend then holds it, and fails when that is not what was sent.
 
-export async function saveCollectionDatasetFpsSetup(fps: number): Promise<ProjectRecord> {
+export async function saveCollectionDatasetFpsSetup(fps: number): Promise<JsonObject> {
   const saved = asRecord(await api.saveRunSettings({ fps }))
   if (collectionCurrentDatasetFps(saved) === fps) return saved
   throw unconfirmed('sampling update', 'fps', 'sampling_update_not_confirmed')
 }
 
-export async function saveCollectionPreviewPreference(enabled: boolean): Promise<ProjectRecord> {
+export async function saveCollectionPreviewPreference(enabled: boolean): Promise<JsonObject> {
   const saved = asRecord(await api.saveRunSettings({ previews_enabled: enabled }))
   const isKnown = typeof firstPresent(saved, 'previews_enabled', 'previewsEnabled') === 'boolean'
   if (isKnown && collectionPreviewsEnabled(saved) === enabled) return saved
@@ -44,7 +44,7 @@ export async function saveCollectionPreviewPreference(enabled: boolean): Promise
 
 export async function saveCollectionRecordingEncoderSettings(
   settings: CollectionRecordingEncoderSettings,
-): Promise<ProjectRecord> {
+): Promise<JsonObject> {
   const saved = asRecord(
     await api.saveRunSettings({
       recording_encoder_vcodec: settings.vcodec,

@@ -1,7 +1,7 @@
 import { api, type WebRtcCameraRole } from '../../shared/api'
 import type { CameraPreviewItem } from '../../shared/camera/CameraPreview'
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { firstPresent, type JsonObject } from '../../shared/records/record'
 import {
   collectionCameraSourcePresent,
   collectionPreviewsEnabled,
@@ -10,7 +10,7 @@ import {
 } from './collectionRecords'
 
 interface PreviewSituation {
-  setup: ProjectRecord
+  setup: JsonObject
   /** The recording that has the cameras; empty when there is none. */
   recordingId: string
   /** The cameras are on their way to the recorder. */

@@ -1,19 +1,19 @@
 import { api, describeApiErrorNotice, type ErrorNoticeData } from '../../shared/api'
 import { unconfirmedError } from '../../shared/api/requests'
+import { collectResourceWarnings } from '../../shared/api/tolerant'
 import { completePendingActiveTaskNavigation } from '../../shared/arms/activeTaskNavigation'
 import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/arms/hardwareSafety'
 import { collectionMergeLiveRecording, collectionRecordingId } from '../../shared/collection'
-import { asRecord, type ProjectRecord } from '../../shared/records/record'
-import { collectResourceWarnings } from '../../shared/records/tolerant'
+import { asRecord, type JsonObject } from '../../shared/records/record'
 import { collectionRecordingStatus } from './activeRecordingViewModel'
 import { collectionListItems, firstOptionalNumber } from './collectionRecords'
 
 /** What the backend last said about the recordings. */
 export interface RecordingNewsState {
   /** Null until it has said anything. */
-  recordings: readonly ProjectRecord[] | null
+  recordings: readonly JsonObject[] | null
   /** The recording that has the arms. */
-  active: ProjectRecord | null
+  active: JsonObject | null
   /** Of which moment this is the truth: milliseconds since the page was opened, which no set clock disturbs. */
   asOf: number
   /** What makes the backend's time of the page's own. */
@@ -26,7 +26,7 @@ export type RecordingNews = ReturnType<typeof createRecordingNews>
 
 const ACTIVE_STATUSES = ['recording', 'running', 'starting', 'preparing', 'stopping']
 
-export function isActiveRecording(recording: ProjectRecord): boolean {
+export function isActiveRecording(recording: JsonObject): boolean {
   return ACTIVE_STATUSES.includes(collectionRecordingStatus(recording)) || isDampedHoldRuntime(recording)
 }
 
@@ -52,7 +52,7 @@ export function createRecordingNews() {
     for (const notify of [...subscribers]) notify()
   }
 
-  function receive(recordings: readonly ProjectRecord[], asOf: number) {
+  function receive(recordings: readonly JsonObject[], asOf: number) {
     received++
     const active = recordings.find(isActiveRecording) ?? null
     const held = isDampedHoldRuntime(state.active) ? collectionRecordingId(state.active) : ''
@@ -62,7 +62,7 @@ export function createRecordingNews() {
   }
 
   /** Time spent on the way makes the backend's clock seem late, so the word that came fastest is the best. */
-  function clockAhead(active: ProjectRecord | null) {
+  function clockAhead(active: JsonObject | null) {
     const backendTime = active && firstOptionalNumber(active, 'server_now_ms', 'serverNowMs')
     const isSame = collectionRecordingId(active) === collectionRecordingId(state.active)
     if (backendTime === null) return isSame ? state.clockAhead : performance.timeOrigin
@@ -75,7 +75,7 @@ export function createRecordingNews() {
   }
 
   /** A recording that has just been started stays, even while the list does not name it yet. */
-  function withUnlisted(listed: readonly ProjectRecord[]) {
+  function withUnlisted(listed: readonly JsonObject[]) {
     const unlisted = find(state.recordings ?? [], unlistedId)
     if (unlisted && !find(listed, unlistedId)) return collectionMergeLiveRecording(listed, unlisted)
     unlistedId = ''
@@ -105,7 +105,7 @@ export function createRecordingNews() {
     keep,
 
     /** Sends a command about a recording, which the backend answers with its record. */
-    async command(send: () => Promise<unknown>): Promise<ProjectRecord> {
+    async command(send: () => Promise<unknown>): Promise<JsonObject> {
       const receivedBefore = received
       const answer = asRecord(await send())
       if (received === receivedBefore && collectionRecordingId(answer)) keep(answer)
@@ -128,7 +128,7 @@ export function createRecordingNews() {
     },
 
     /** Takes the answer to a start. */
-    begin(recording: ProjectRecord) {
+    begin(recording: JsonObject) {
       const id = collectionRecordingId(recording)
       if (!id || find(state.recordings ?? [], id)) return
       unlistedId = id
@@ -146,12 +146,12 @@ export function createRecordingNews() {
   }
 }
 
-export function find(recordings: readonly ProjectRecord[], id: string): ProjectRecord | null {
+export function find(recordings: readonly JsonObject[], id: string): JsonObject | null {
   return (id && recordings.find((recording) => collectionRecordingId(recording) === id)) || null
 }
 
 /** Fails when the list may be incomplete: a recording that is not seen must never look like arms at rest. */
-async function loadRecordings(): Promise<ProjectRecord[]> {
+async function loadRecordings(): Promise<JsonObject[]> {
   const path = '/api/recordings'
   const answer = await api.getRecordings()
   if (collectResourceWarnings('recordings', answer).length === 0) {

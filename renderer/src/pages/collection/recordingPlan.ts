@@ -1,5 +1,5 @@
 import type { TranslationKey } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 
 /** What the operator has typed for the next recording. */
 export interface RecordingDraft {
@@ -15,13 +15,13 @@ type StartHint = PlanError | Extract<TranslationKey, `collection.startDisabled.$
 
 export type CollectionReadinessReason = 'ready' | 'setup_missing' | 'setup_unavailable'
 
-export function collectionSetupReadiness(setup: ProjectRecord, hasWarning: boolean): CollectionReadinessReason {
+export function collectionSetupReadiness(setup: JsonObject, hasWarning: boolean): CollectionReadinessReason {
   if (hasWarning || Object.keys(setup).length === 0) return 'setup_unavailable'
   return setup.configured === true && setup.completed === true ? 'ready' : 'setup_missing'
 }
 
 /** Whether a recording can be started from what was typed, and if not, why. */
-export function buildCollectionRecordingStartPolicy(draft: RecordingDraft, datasets: readonly ProjectRecord[]) {
+export function buildCollectionRecordingStartPolicy(draft: RecordingDraft, datasets: readonly JsonObject[]) {
   const datasetName = draft.datasetName.trim()
   const taskText = draft.taskText.trim()
   const numEpisodes = positiveWholeNumber(draft.numEpisodes)
@@ -83,7 +83,7 @@ function positiveWholeNumber(typed: string): number | null {
   return /^[0-9]+$/.test(text) && Number.isSafeInteger(number) && number > 0 ? number : null
 }
 
-function isNamed(dataset: ProjectRecord, name: string): boolean {
+function isNamed(dataset: JsonObject, name: string): boolean {
   const known = firstPresent(asRecord(dataset), 'dataset_name', 'datasetName', 'name', 'dataset_id', 'datasetId', 'id')
   return str(known, '').toLowerCase() === name.toLowerCase()
 }

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { api, describeApiErrorNotice } from '../../shared/api'
+import { hasResourceWarning } from '../../shared/api/tolerant'
 import {
   collectionRsSamplingLocked,
   collectionSamplingMigrationIntent,
@@ -17,8 +18,7 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import type { Resource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { pushErrorToast } from '../../shared/kit/toast'
-import type { ProjectRecord } from '../../shared/records/record'
-import { hasResourceWarning } from '../../shared/records/tolerant'
+import type { JsonObject } from '../../shared/records/record'
 import type { CollectionPageData } from './collectionPageData'
 import {
   type CollectionRecordingEncoderSettings,
@@ -41,7 +41,7 @@ interface CollectionSettingsOptions {
 /** What shapes the next recording. The screen shows only what the backend has confirmed. */
 export function useCollectionSettings({ action, data, reload, recordingActive }: CollectionSettingsOptions) {
   const t = useT()
-  const [confirmedSetup, setConfirmedSetup] = useState<ProjectRecord | null>(null)
+  const [confirmedSetup, setConfirmedSetup] = useState<JsonObject | null>(null)
   const [samplingStatus, setSamplingStatus] = useState<CollectionSamplingMigrationStatus>('pending')
   const [rsMitKpDraft, setRsMitKpDraft] = useState<RsMitKpDraft>(() => rsMitKpControlValues({}))
   const lastMigration = useRef('')
@@ -135,7 +135,7 @@ export function useCollectionSettings({ action, data, reload, recordingActive }:
     void refresh()
   }
 
-  async function updateRsMotion(motion: () => ProjectRecord) {
+  async function updateRsMotion(motion: () => JsonObject) {
     const saved = await action.run(async () => api.updateRsFollowerMotion(motion()), t('collection.rsMotion.updated'))
     if (saved) void refresh()
   }

@@ -6,7 +6,7 @@ import { setupRobotHardwareId, setupRobotModel, setupRobotType } from '../../sha
 import { cameraSetupAnalyticsParams } from '../../shared/deviceSetupFunnel'
 import { useT } from '../../shared/i18n'
 import { pushErrorToast } from '../../shared/kit/toast'
-import type { ProjectRecord } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { collectionRecordingFrameCount, collectionRecordingStatus } from './activeRecordingViewModel'
 import { firstOptionalNumber } from './collectionRecords'
 import { find } from './recordingNews'
@@ -16,12 +16,12 @@ const HANDOFF_MS = 1400
 
 interface RecordingOutcomeOptions {
   work: RecordingWork
-  setup: ProjectRecord
+  setup: JsonObject
   onEnded: (dataSaved: boolean) => void
   onDatasetBuilt: () => void
 }
 
-export function robotAnalyticsParams(setup: ProjectRecord) {
+export function robotAnalyticsParams(setup: JsonObject) {
   return {
     robot_id: setupRobotHardwareId(setup) || undefined,
     robot_type: setupRobotType(setup) || undefined,
@@ -35,7 +35,7 @@ export function useRecordingOutcome({ work, setup, onEnded, onDatasetBuilt }: Re
   const { activeId, startedId, state, look } = work
   const lastActiveId = useRef('')
 
-  const tellEnd = useEffectEvent((recordings: readonly ProjectRecord[]) => {
+  const tellEnd = useEffectEvent((recordings: readonly JsonObject[]) => {
     const id = lastActiveId.current
     if (!id) return
     lastActiveId.current = ''

@@ -1,5 +1,5 @@
+import { hasResourceWarning } from '../../shared/api/tolerant'
 import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
-import { hasResourceWarning } from '../../shared/records/tolerant'
 import type { CollectionPageData } from './collectionPageData'
 import {
   buildCollectionRecordingStartPolicy,

@@ -9,6 +9,8 @@ import { projectRecordId } from '../../shared/projectList'
 import { asRecord } from '../../shared/records/record'
 import { DeviceSetup } from './DeviceSetup'
 import { UnseenArmsStop } from './motion/UnseenArmsStop'
+import '../../styles/device.css'
+import '../../styles/deviceRuntime.css'
 
 /** Knows the project before it shows a step: its purpose decides which arms, cameras and steps there are. */
 export function DevicePage() {

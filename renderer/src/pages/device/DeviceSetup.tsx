@@ -13,7 +13,7 @@ import { IconButton } from '../../shared/kit/Button'
 import { Notice } from '../../shared/kit/layout'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import type { ProjectPurpose } from '../../shared/project'
-import type { ProjectRecord } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { DeviceCameraStep } from './cameras/DeviceCameraStep'
 import { useCameraScan } from './cameras/useCameraScan'
 import { DeviceAuthorizationForm } from './DeviceAuthorizationForm'
@@ -42,7 +42,7 @@ interface DeviceSetupProps {
   purpose: ProjectPurpose
 }
 
-const NO_SETUP: ProjectRecord = {}
+const NO_SETUP: JsonObject = {}
 
 /** The device setup of one project; another project begins with a fresh one. */
 export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {

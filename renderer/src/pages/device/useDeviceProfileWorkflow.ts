@@ -2,12 +2,12 @@ import { useState } from 'react'
 import { api } from '../../shared/api'
 import type { DeviceProfileId } from '../../shared/device/profiles'
 import { applyDeviceProfile, isSoftwareDeviceSetup, normalizeDeviceSetupDraft } from '../../shared/device/setup'
-import type { ProjectRecord } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { buildDeviceModelCards } from './deviceModelCards'
 import type { SetupSaves } from './steps/useSetupSaves'
 
 interface DeviceProfileOptions {
-  setup: ProjectRecord
+  setup: JsonObject
   followerOnly: boolean
   saves: SetupSaves
 }

@@ -4,13 +4,13 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { Modal } from '../../shared/kit/Modal'
-import type { ProjectRecord } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { observeModelArchiveExport, useActiveModelArchiveExport } from './modelArchiveExport'
 import { modelArchiveFileSize, modelDisplayName, modelRecordId } from './modelRecord'
 import { ProgressBar } from './ProgressBar'
 
 interface ModelArchiveExportModalProps {
-  model: ProjectRecord
+  model: JsonObject
   action: AsyncAction
   onClose: () => void
 }

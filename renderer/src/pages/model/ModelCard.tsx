@@ -3,7 +3,7 @@ import { useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
 import type { InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
 import { PanelCard } from '../../shared/kit/PanelCard'
-import { asRecord, firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject } from '../../shared/records/record'
 import { jobProgress } from './gr00tReadiness'
 import { ModelNameEditor } from './ModelNameEditor'
 import {
@@ -21,14 +21,14 @@ import { shareJobIsActive, shareJobSucceeded } from './shareJob'
 const SOURCES = { cloud_training: 'Cloud', local_training: 'Local', imported: 'Import' }
 
 interface ModelCardProps {
-  model: ProjectRecord
-  datasets: readonly ProjectRecord[]
+  model: JsonObject
+  datasets: readonly JsonObject[]
   busy: boolean
-  onInspect: (model: ProjectRecord) => void
-  onRename: (model: ProjectRecord, name: string) => Promise<InlineEditSaveResult>
-  onExport: (model: ProjectRecord) => void
-  onShare: (model: ProjectRecord) => void
-  onDelete: (model: ProjectRecord) => void
+  onInspect: (model: JsonObject) => void
+  onRename: (model: JsonObject, name: string) => Promise<InlineEditSaveResult>
+  onExport: (model: JsonObject) => void
+  onShare: (model: JsonObject) => void
+  onDelete: (model: JsonObject) => void
 }
 
 export function ModelCard({ model, datasets, busy, ...handlers }: ModelCardProps) {
@@ -96,7 +96,7 @@ export function ModelCard({ model, datasets, busy, ...handlers }: ModelCardProps
 }
 
 /** While the model is uploaded, a ring around the button tells how far it is. */
-function ShareButton({ share, busy, onClick }: { share: ProjectRecord; busy: boolean; onClick: () => void }) {
+function ShareButton({ share, busy, onClick }: { share: JsonObject; busy: boolean; onClick: () => void }) {
   const t = useT()
   const percent = jobProgress(share)
   return (

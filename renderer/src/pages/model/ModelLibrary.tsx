@@ -1,6 +1,7 @@
 import { RefreshCw, Trash2, Upload } from 'lucide-react'
 import { useState } from 'react'
 import { api, describeTaskError } from '../../shared/api'
+import { loadOptionalResources } from '../../shared/api/tolerant'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
@@ -11,8 +12,7 @@ import { EmptyState } from '../../shared/kit/layout'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { pushToast, useActionToastFeedback } from '../../shared/kit/toast'
 import { inlineNameConflictMessage } from '../../shared/nameEdit'
-import { asRecord, type ProjectRecord } from '../../shared/records/record'
-import { loadOptionalResources } from '../../shared/records/tolerant'
+import { asRecord, type JsonObject } from '../../shared/records/record'
 import { ModelArchiveExportModal } from './ModelArchiveExportModal'
 import { ModelArchiveImportModal } from './ModelArchiveImportModal'
 import { ModelCard } from './ModelCard'
@@ -32,9 +32,9 @@ import { useModelArchiveImport } from './useModelArchiveImport'
 import { useModelShare } from './useModelShare'
 
 interface Library {
-  models: ProjectRecord[]
-  datasets: ProjectRecord[]
-  setup: ProjectRecord
+  models: JsonObject[]
+  datasets: JsonObject[]
+  setup: JsonObject
 }
 
 /** All models that this computer has. */
@@ -68,18 +68,18 @@ function ModelGrid({
   const t = useT()
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'model-library-action-feedback' })
-  const [detail, setDetail] = useState<ProjectRecord | null>(null)
-  const [exported, setExported] = useState<ProjectRecord | null>(null)
-  const [deleted, setDeleted] = useState<ProjectRecord | null>(null)
+  const [detail, setDetail] = useState<JsonObject | null>(null)
+  const [exported, setExported] = useState<JsonObject | null>(null)
+  const [deleted, setDeleted] = useState<JsonObject | null>(null)
   const archive = useModelArchiveImport(models, refreshModelsSilently)
   const share = useModelShare({ action, models, refreshModelsSilently })
 
-  function inspect(model: ProjectRecord) {
+  function inspect(model: JsonObject) {
     if (action.busy) return
     void action.run(async () => setDetail(asRecord(await api.getModel(modelRecordId(model)))))
   }
 
-  async function rename(model: ProjectRecord, name: string): Promise<InlineEditSaveResult> {
+  async function rename(model: JsonObject, name: string): Promise<InlineEditSaveResult> {
     const id = modelRecordId(model)
     if (!id || !name) {
       pushToast(t('model.manage.nameRequired'), 'warning')
@@ -94,7 +94,7 @@ function ModelGrid({
     return { ok: true }
   }
 
-  function openExport(model: ProjectRecord) {
+  function openExport(model: JsonObject) {
     const active = activeModelArchiveExport()
     if (active && active.id !== modelRecordId(model)) {
       const other = models.find((candidate) => modelRecordId(candidate) === active.id)

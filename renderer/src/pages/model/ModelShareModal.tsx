@@ -6,7 +6,7 @@ import { Button } from '../../shared/kit/Button'
 import { InlinePrefixedField } from '../../shared/kit/InlinePrefixedField'
 import { Notice, ProductCheckboxField, ProductPreferenceRow, StatusBadge } from '../../shared/kit/layout'
 import { Modal } from '../../shared/kit/Modal'
-import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { jobProgress } from './gr00tReadiness'
 import { ProgressBar } from './ProgressBar'
 import {
@@ -84,7 +84,7 @@ export function ModelShareModal({ share, busy }: { share: ModelShare; busy: bool
   )
 }
 
-function ShareJob({ job, share, busy }: { job: ProjectRecord; share: ModelShare; busy: boolean }) {
+function ShareJob({ job, share, busy }: { job: JsonObject; share: ModelShare; busy: boolean }) {
   const t = useT()
   const active = shareJobIsActive(job)
   const cancelling = active && shareJobCancellationRequested(job)

@@ -1,13 +1,13 @@
 import { useCallback, useRef } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api } from '../../shared/api'
+import { hasResourceWarning, loadOptionalResources } from '../../shared/api/tolerant'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/kit/toast'
-import { asRecord, type ProjectRecord } from '../../shared/records/record'
-import { hasResourceWarning, loadOptionalResources } from '../../shared/records/tolerant'
+import { asRecord, type JsonObject } from '../../shared/records/record'
 import { ModelGr00tPreparationModal } from './ModelGr00tPreparationModal'
 import { ModelTrainingJobConfirmModal } from './ModelTrainingJobConfirmModal'
 import { ModelTrainingStartConfirmModal } from './ModelTrainingStartConfirmModal'
@@ -140,7 +140,7 @@ function TrainingWorkbench({ data, lists, onOpenCloudAuth }: TrainingWorkbenchPr
 function useTrainingJobLists() {
   const { authenticated, sessionStatus, accountRevision } = useCloudAccount()
   const cloudEnabled = sessionStatus === 'ready' && authenticated
-  const known = useRef<{ localJobs: ProjectRecord[]; cloudJobs: ProjectRecord[] }>({ localJobs: [], cloudJobs: [] })
+  const known = useRef<{ localJobs: JsonObject[]; cloudJobs: JsonObject[] }>({ localJobs: [], cloudJobs: [] })
   const { data, status, reload } = useResource(async () => {
     const page = await loadOptionalResources(
       { localJobs: api.getLocalTrainJobs, cloudJobs: async () => (cloudEnabled ? api.getCloudTrainJobs() : []) },

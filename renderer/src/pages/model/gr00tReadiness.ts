@@ -1,6 +1,6 @@
-import { firstPresent, num, type ProjectRecord, str } from '../../shared/records/record'
+import { firstPresent, type JsonObject, num, str } from '../../shared/records/record'
 
-type MaybeRecord = ProjectRecord | null
+type MaybeRecord = JsonObject | null
 
 /** What a GR00T training on this computer needs, in the order in which it is obtained. */
 const GR00T_CHECKS = [

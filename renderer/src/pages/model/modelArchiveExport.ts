@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react'
 import { api, describeApiError } from '../../shared/api'
 import { t } from '../../shared/i18n'
 import { pushErrorToast, pushToast } from '../../shared/kit/toast'
-import { asRecord, firstPresent, num, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, num, str } from '../../shared/records/record'
 
 const POLL_MS = 500
 
@@ -39,7 +39,7 @@ export function useActiveModelArchiveExport(): ActiveModelArchiveExport | null {
   }, activeModelArchiveExport)
 }
 
-function exportProgressFromState(state: ProjectRecord): ModelArchiveExportProgress {
+function exportProgressFromState(state: JsonObject): ModelArchiveExportProgress {
   const bytesDone = num(state.bytes_done)
   const bytesTotal = num(state.bytes_total)
   const percent = bytesTotal > 0 ? Math.min(100, Math.round((100 * bytesDone) / bytesTotal)) : 0

@@ -2,7 +2,7 @@ import { datasetRecordId } from '../../shared/dataset'
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Translator } from '../../shared/i18n'
 import { statusTone } from '../../shared/kit/layout'
-import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import {
   modelRobotCompatibility,
   modelSupportedRobotTypes,
@@ -30,9 +30,9 @@ const SOURCE_LABELS = {
 export type ModelDetailViewModel = ReturnType<typeof modelDetailViewModel>
 
 export function modelDetailViewModel(
-  model: ProjectRecord,
-  datasets: readonly ProjectRecord[],
-  setup: ProjectRecord,
+  model: JsonObject,
+  datasets: readonly JsonObject[],
+  setup: JsonObject,
   t: Translator,
 ) {
   const unknown = t('common.unknown')

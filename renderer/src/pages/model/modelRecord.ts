@@ -1,16 +1,16 @@
 import { type DatasetCameraProfile, datasetDisplayName, datasetRecordId } from '../../shared/dataset'
 import { getLanguage, type Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { toNumber } from './trainingJob'
 
-type MaybeModel = ProjectRecord | null | undefined
+type MaybeModel = JsonObject | null | undefined
 
 type ModelSourceKind = 'cloud_training' | 'local_training' | 'imported'
 
 type ModelListKey = 'models' | 'datasets' | 'computeHardware' | 'cloudModels' | 'localJobs' | 'cloudJobs'
 
 /** One list out of what the loaders brought, however the backend wraps it. */
-export function modelListItems(payload: ProjectRecord | null, key: ModelListKey): ProjectRecord[] {
+export function modelListItems(payload: JsonObject | null, key: ModelListKey): JsonObject[] {
   const lists = payload ?? {}
   const legacyKey = key === 'computeHardware' ? 'hardware' : key
   const value = firstPresent(lists, key, legacyKey)
@@ -51,12 +51,12 @@ export function modelTrainSteps(model: MaybeModel): number | null {
   return Number.isFinite(steps) && steps > 0 ? steps : null
 }
 
-export function modelDatasetId(record: ProjectRecord, fallback = ''): string {
+export function modelDatasetId(record: JsonObject, fallback = ''): string {
   return str(firstPresent(record, 'dataset_id', 'datasetId', 'source_dataset_id', 'sourceDatasetId'), fallback)
 }
 
 /** The name of the dataset that a model or a training job was made from. */
-export function modelDatasetLabel(record: ProjectRecord, datasets: readonly ProjectRecord[], fallback = '—'): string {
+export function modelDatasetLabel(record: JsonObject, datasets: readonly JsonObject[], fallback = '—'): string {
   const nameKeys = ['dataset_name', 'datasetName', 'source_dataset_name', 'sourceDatasetName']
   const name = str(firstPresent(record, ...nameKeys), '')
   const id = modelDatasetId(record)
@@ -66,8 +66,8 @@ export function modelDatasetLabel(record: ProjectRecord, datasets: readonly Proj
 }
 
 /** Newest first; what has no time comes last. */
-function newestFirst(records: readonly ProjectRecord[], ...timeKeys: string[]): ProjectRecord[] {
-  const time = (record: ProjectRecord) => timeOf(firstPresent(record, ...timeKeys)) ?? Number.NEGATIVE_INFINITY
+function newestFirst(records: readonly JsonObject[], ...timeKeys: string[]): JsonObject[] {
+  const time = (record: JsonObject) => timeOf(firstPresent(record, ...timeKeys)) ?? Number.NEGATIVE_INFINITY
   // Two records without a time must not give NaN, which would spoil the order of all.
   return records.toSorted((one, other) => (time(one) === time(other) ? 0 : time(other) - time(one)))
 }
@@ -81,10 +81,10 @@ function timeOf(value: unknown): number | null {
   return Number.isFinite(time) ? time : null
 }
 
-export const modelsNewestFirst = (models: readonly ProjectRecord[]) =>
+export const modelsNewestFirst = (models: readonly JsonObject[]) =>
   newestFirst(models, 'created_at', 'createdAt', 'updated_at', 'updatedAt')
 
-export const trainingDatasetOptions = (datasets: readonly ProjectRecord[]) =>
+export const trainingDatasetOptions = (datasets: readonly JsonObject[]) =>
   newestFirst(datasets, 'created_at', 'createdAt')
 
 export function modelDateTimeText(value: unknown, fallback = '—'): string {
@@ -107,14 +107,14 @@ const DETAIL_STATUSES = [
   ['status.ready', ['ready']],
 ] as const
 
-export function modelDetailStatusLabel(model: ProjectRecord, t: Translator): string {
+export function modelDetailStatusLabel(model: JsonObject, t: Translator): string {
   const status = str(firstPresent(model, 'status', 'training_status', 'trainingStatus'), '').toLowerCase()
   const known = DETAIL_STATUSES.find(([, words]) => (words as readonly string[]).includes(status))
   return known ? t(known[0]) : status || t('common.unknown')
 }
 
 /** Whether a model other than this one has the name, whatever its case. */
-export function isDuplicateModelName(models: readonly ProjectRecord[], name: string, ownId = ''): boolean {
+export function isDuplicateModelName(models: readonly JsonObject[], name: string, ownId = ''): boolean {
   const fold = (text: string) => text.trim().toLocaleLowerCase()
   const wanted = fold(name)
   return models.some(

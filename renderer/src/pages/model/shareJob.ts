@@ -1,35 +1,35 @@
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { jobStatus } from './trainingJob'
 
 const HUB_HOSTS = ['huggingface.co', 'hf.co']
 
-export const shareJobId = (job: ProjectRecord) => str(firstPresent(job, 'share_job_id', 'shareJobId', 'id'), '')
+export const shareJobId = (job: JsonObject) => str(firstPresent(job, 'share_job_id', 'shareJobId', 'id'), '')
 
-export const shareJobIsActive = (job: ProjectRecord) =>
+export const shareJobIsActive = (job: JsonObject) =>
   shareJobId(job) !== '' && ['queued', 'uploading'].includes(jobStatus(job))
 
-export const shareJobSucceeded = (job: ProjectRecord) =>
+export const shareJobSucceeded = (job: JsonObject) =>
   ['succeeded', 'success', 'ready', 'completed'].includes(jobStatus(job))
 
-export const shareJobCancellationRequested = (job: ProjectRecord) =>
+export const shareJobCancellationRequested = (job: JsonObject) =>
   Boolean(firstPresent(job, 'cancellation_requested', 'cancellationRequested'))
 
-export function shareJobDisplayStatus(job: ProjectRecord, t: Translator): string {
+export function shareJobDisplayStatus(job: JsonObject, t: Translator): string {
   const isCancelling = shareJobIsActive(job) && shareJobCancellationRequested(job)
   return isCancelling ? t('model.manage.shareCancelling') : str(job.status)
 }
 
 /** Where the model went; empty for an address that isn't the hub's. */
-export function hfRepoUrl(job: ProjectRecord): string {
+export function hfRepoUrl(job: JsonObject): string {
   const address = str(firstPresent(job, 'hf_repo_url', 'hfRepoUrl'), '')
   const url = URL.canParse(address) ? new URL(address) : null
   return url?.protocol === 'https:' && HUB_HOSTS.includes(url.host) ? address : ''
 }
 
-export const shareEnvironmentNamespace = (session: ProjectRecord | null) => str(session?.namespace, '')
+export const shareEnvironmentNamespace = (session: JsonObject | null) => str(session?.namespace, '')
 
-export const shareEnvironmentReady = (session: ProjectRecord | null) =>
+export const shareEnvironmentReady = (session: JsonObject | null) =>
   Boolean(session?.connected) && shareEnvironmentNamespace(session) !== ''
 
 /** A name as the hub takes it. */

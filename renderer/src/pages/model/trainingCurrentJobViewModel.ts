@@ -1,7 +1,7 @@
 import { describeTaskError } from '../../shared/api'
 import { cloudTrainLocalPullState } from '../../shared/cloudTrainPullState'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { modelArchiveFileSize, modelPolicyType } from './modelRecord'
 import {
   isTrainJobSucceeded,
@@ -27,9 +27,9 @@ export type TrainingCurrentJobViewModel = ReturnType<typeof buildTrainingCurrent
 
 /** What the card says of a job. The metrics are the most advanced that any answer brought. */
 export function buildTrainingCurrentJobViewModel(
-  job: ProjectRecord,
+  job: JsonObject,
   mode: TrainingMode,
-  lossMetrics: ProjectRecord,
+  lossMetrics: JsonObject,
   t: Translator,
 ) {
   const metrics = trainingMetrics(job)
@@ -78,7 +78,7 @@ export function buildTrainingCurrentJobViewModel(
   }
 }
 
-function timingText(job: ProjectRecord, metrics: ProjectRecord, t: Translator): string {
+function timingText(job: JsonObject, metrics: JsonObject, t: Translator): string {
   const eta = str(firstPresent(metrics, 'eta_display', 'etaDisplay'), '')
   if (eta) return t('model.current.eta', { eta })
   const left = trainingStepsRemaining(job)
@@ -88,7 +88,7 @@ function timingText(job: ProjectRecord, metrics: ProjectRecord, t: Translator): 
 }
 
 /** The backend's own words, as far as they have a translation. */
-function progressMessage(job: ProjectRecord, t: Translator): string {
+function progressMessage(job: JsonObject, t: Translator): string {
   const message = str(firstPresent(job, 'progress_message', 'progressMessage'), '')
   if (message === 'Local training completed') return t('model.training.localCompleted')
   if (message === 'GR00T training completed') return t('model.training.gr00tCompleted')

@@ -1,10 +1,10 @@
 import { hourlyPriceText, signedNumber } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { type TrainingMode, toNumber } from './trainingJob'
 import { localTrainingPolicyOptions } from './trainingPolicy'
 
-type MaybeHardware = ProjectRecord | null | undefined
+type MaybeHardware = JsonObject | null | undefined
 
 const CLOUD_AUTO_ID = 'cloud:auto'
 
@@ -13,10 +13,9 @@ export function nonNegative(value: unknown): number | null {
   return number !== null && number >= 0 ? number : null
 }
 
-const computeHardwareId = (hardware: ProjectRecord) =>
-  str(firstPresent(hardware, 'hardware_id', 'hardwareId', 'id'), '')
+const computeHardwareId = (hardware: JsonObject) => str(firstPresent(hardware, 'hardware_id', 'hardwareId', 'id'), '')
 
-export function computeHardwareDisplayName(hardware: ProjectRecord, fallback = ''): string {
+export function computeHardwareDisplayName(hardware: JsonObject, fallback = ''): string {
   return str(firstPresent(hardware, 'hardware_name', 'hardwareName', 'name', 'label'), fallback)
 }
 
@@ -41,12 +40,12 @@ export function trainingHardwareGpuType(hardware: MaybeHardware): string {
 }
 
 /** In ledger credits. */
-function trainingHardwareCreditsPerHour(hardware: ProjectRecord): number | null {
+function trainingHardwareCreditsPerHour(hardware: JsonObject): number | null {
   const names = ['credits_per_hour', 'creditsPerHour', 'credit_rate_per_hour', 'creditRatePerHour']
   return nonNegative(firstPresent(hardware, ...names))
 }
 
-function trainingHardwareCnyPerHour(hardware: ProjectRecord): number | null {
+function trainingHardwareCnyPerHour(hardware: JsonObject): number | null {
   const price = nonNegative(firstPresent(hardware, 'unit_cost_cny_per_hour', 'unitCostCnyPerHour'))
   if (price !== null) return price
   const thousandths = nonNegative(firstPresent(hardware, 'price_milli_per_hour', 'priceMilliPerHour'))
@@ -54,13 +53,13 @@ function trainingHardwareCnyPerHour(hardware: ProjectRecord): number | null {
 }
 
 /** A cloud GPU without a price is never offered. */
-export function trainingHardwareAvailable(hardware: ProjectRecord): boolean {
+export function trainingHardwareAvailable(hardware: JsonObject): boolean {
   if (!isNamedGpu(hardware)) return true
   const hasPrice = trainingHardwareCreditsPerHour(hardware) !== null || trainingHardwareCnyPerHour(hardware) !== null
   return hardware.available !== false && hasPrice
 }
 
-function cloudHardware(flavor: ProjectRecord): ProjectRecord {
+function cloudHardware(flavor: JsonObject): JsonObject {
   const gpuType = str(firstPresent(flavor, 'gpu_type', 'gpuType'), '')
   const idle = firstPresent(flavor, 'idle_gpu_num', 'idleGpuNum')
   return {
@@ -74,10 +73,10 @@ function cloudHardware(flavor: ProjectRecord): ProjectRecord {
 
 /** This computer, if it can train the policy, then what the cloud has at a known price. */
 export function trainingHardwareOptions(
-  computeHardware: readonly ProjectRecord[],
-  flavors: readonly ProjectRecord[],
+  computeHardware: readonly JsonObject[],
+  flavors: readonly JsonObject[],
   policy = '',
-): ProjectRecord[] {
+): JsonObject[] {
   const trainsHere = !policy || localTrainingPolicyOptions.includes(policy)
   return [
     ...(trainsHere ? computeHardware.filter(isLocalComputeHardware) : []),
@@ -86,13 +85,13 @@ export function trainingHardwareOptions(
 }
 
 /** Stands for the GPU of a running job that is no longer offered. */
-export function trainingJobHardwareOption(gpuText: string): ProjectRecord {
+export function trainingJobHardwareOption(gpuText: string): JsonObject {
   const gpu = gpuText.trim()
   return { hardware_id: `cloud:job:${gpu}`, hardware_name: gpu, gpu_type: gpu, available: true, price_source: 'job' }
 }
 
 /** The option that a job's GPU is offered under; empty when it is not. */
-export function trainingHardwareIdForJobGpu(options: readonly ProjectRecord[], gpuText: string): string {
+export function trainingHardwareIdForJobGpu(options: readonly JsonObject[], gpuText: string): string {
   const gpu = gpuText.trim()
   const option = options.filter(isNamedGpu).find((candidate) => {
     const id = computeHardwareTargetId(candidate)
@@ -107,10 +106,10 @@ export function trainingHardwareIdForJobGpu(options: readonly ProjectRecord[], g
   return computeHardwareTargetId(option)
 }
 
-export const trainingHardwarePriceText = (hardware: ProjectRecord, t: Translator) =>
+export const trainingHardwarePriceText = (hardware: JsonObject, t: Translator) =>
   hourlyPriceText(trainingHardwareCreditsPerHour(hardware), trainingHardwareCnyPerHour(hardware), t)
 
-export function trainingHardwareLabel(hardware: ProjectRecord, t: Translator): string {
+export function trainingHardwareLabel(hardware: JsonObject, t: Translator): string {
   if (isLocalComputeHardware(hardware)) return t('model.hardware.localFree')
   if (isCloudAutoHardware(hardware)) return t('model.hardware.cloudAuto')
   const name = computeHardwareDisplayName(hardware) || computeHardwareId(hardware) || 'Compute'
@@ -129,7 +128,7 @@ interface TrainingStart {
   policy: string
   trainSteps: number
   hardwareId: string
-  hardware: ProjectRecord
+  hardware: JsonObject
   batchSize: number | null
 }
 

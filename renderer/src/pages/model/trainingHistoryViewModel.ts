@@ -1,6 +1,6 @@
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { recordTimeText } from '../../shared/records/recordTime'
 import { modelDatasetLabel, modelPolicyType } from './modelRecord'
 import {
@@ -18,7 +18,7 @@ import {
 
 interface TrainingHistoryEntry {
   mode: TrainingMode
-  job: ProjectRecord
+  job: JsonObject
 }
 
 export interface TrainingHistoryRowViewModel {
@@ -38,12 +38,12 @@ export interface TrainingHistoryRowViewModel {
   jobLabel: string
 }
 
-const createdAt = (job: ProjectRecord) => firstPresent(job, 'created_at', 'createdAt')
+const createdAt = (job: JsonObject) => firstPresent(job, 'created_at', 'createdAt')
 
 /** Newest first; of two jobs of the same moment the local one. */
 export function trainingHistoryEntries(
-  localJobs: readonly ProjectRecord[],
-  cloudJobs: readonly ProjectRecord[],
+  localJobs: readonly JsonObject[],
+  cloudJobs: readonly JsonObject[],
 ): TrainingHistoryEntry[] {
   const time = ({ job }: TrainingHistoryEntry) => Date.parse(str(createdAt(job), '')) || 0
   return [
@@ -55,7 +55,7 @@ export function trainingHistoryEntries(
 export function trainingHistoryRows(
   entries: readonly TrainingHistoryEntry[],
   selected: TrainingJobTarget | null,
-  datasets: readonly ProjectRecord[],
+  datasets: readonly JsonObject[],
   t: Translator,
 ): TrainingHistoryRowViewModel[] {
   return entries.map(({ mode, job }, index) => {
@@ -81,7 +81,7 @@ export function trainingHistoryRows(
   })
 }
 
-function jobBadges(job: ProjectRecord, mode: TrainingMode, t: Translator) {
+function jobBadges(job: JsonObject, mode: TrainingMode, t: Translator) {
   const needs = asRecord(firstPresent(job, 'device_requirements', 'deviceRequirements'))
   const robot =
     firstPresent(job, 'train_robot_type', 'trainRobotType') ?? firstPresent(needs, 'robot_type', 'robotType')

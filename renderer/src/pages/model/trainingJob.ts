@@ -1,10 +1,10 @@
 import { cloudTrainLocalPullState, type TrainingMode } from '../../shared/cloudTrainPullState'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 
 export type { TrainingMode }
 
-type MaybeJob = ProjectRecord | null | undefined
+type MaybeJob = JsonObject | null | undefined
 
 /** Local and cloud jobs have identities of their own, so an id says nothing without the mode. */
 export interface TrainingJobTarget {
@@ -47,25 +47,24 @@ export function jobId(job: MaybeJob, fallback = ''): string {
 /** Empty without a target. */
 export const trainingJobTargetKey = (target: TrainingJobTarget | null) => (target ? `${target.mode}:${target.id}` : '')
 
-export const jobStatus = (job: ProjectRecord) => str(job.status, 'unknown').toLowerCase()
+export const jobStatus = (job: JsonObject) => str(job.status, 'unknown').toLowerCase()
 
-const isStopping = (job: ProjectRecord) => jobStatus(job) === 'stopping'
+const isStopping = (job: JsonObject) => jobStatus(job) === 'stopping'
 
-const jobStage = (job: ProjectRecord) => str(firstPresent(job, 'stage', 'raw_status', 'rawStatus'), '').toLowerCase()
+const jobStage = (job: JsonObject) => str(firstPresent(job, 'stage', 'raw_status', 'rawStatus'), '').toLowerCase()
 
 export const isTrainJobSucceeded = (status: string) => SUCCEEDED.includes(status)
 
 /** Whether the job still goes on, the way of its result into the local models included. */
-export function isObservedTrainingJob(job: ProjectRecord, mode: TrainingMode): boolean {
+export function isObservedTrainingJob(job: JsonObject, mode: TrainingMode): boolean {
   return ACTIVE.includes(jobStatus(job)) || cloudTrainLocalPullState(job, mode) === 'active'
 }
 
-export const trainingMetrics = (job: ProjectRecord) =>
-  asRecord(firstPresent(job, 'training_metrics', 'trainingMetrics'))
+export const trainingMetrics = (job: JsonObject) => asRecord(firstPresent(job, 'training_metrics', 'trainingMetrics'))
 
 /** A whole percent; null when the job does not tell. */
-export function percent(job: ProjectRecord): number | null {
-  const read = (record: ProjectRecord) => {
+export function percent(job: JsonObject): number | null {
+  const read = (record: JsonObject) => {
     const value = firstPresent(record, 'progress_percent', 'progressPercent')
     const number = isBlank(value) || typeof value === 'boolean' ? Number.NaN : toNumber(value)
     return Number.isFinite(number) && number >= 0 ? number : null
@@ -78,7 +77,7 @@ export function percent(job: ProjectRecord): number | null {
   return done === null ? null : Math.min(100, Math.round(done))
 }
 
-export function jobTotalSteps(job: ProjectRecord): number | null {
+export function jobTotalSteps(job: JsonObject): number | null {
   const value =
     firstPresent(job, 'train_steps', 'trainSteps', 'steps') ??
     firstPresent(trainingMetrics(job), 'total_steps', 'totalSteps')
@@ -86,7 +85,7 @@ export function jobTotalSteps(job: ProjectRecord): number | null {
   return Number.isFinite(steps) && steps > 0 ? steps : null
 }
 
-export function jobCurrentStep(job: ProjectRecord): number | null {
+export function jobCurrentStep(job: JsonObject): number | null {
   if (['completed', 'ready', 'succeeded'].includes(jobStatus(job))) return jobTotalSteps(job)
   const metrics = trainingMetrics(job)
   const steps = [job.current_step, job.currentStep, metrics.current_step, metrics.currentStep]
@@ -96,12 +95,12 @@ export function jobCurrentStep(job: ProjectRecord): number | null {
   return steps.length > 0 ? Math.max(...steps) : null
 }
 
-export function trainingStepPair(job: ProjectRecord): string {
+export function trainingStepPair(job: JsonObject): string {
   const total = jobTotalSteps(job)
   return total === null ? '—' : `${jobCurrentStep(job) ?? '—'} / ${total}`
 }
 
-export function trainingStepsRemaining(job: ProjectRecord): number | null {
+export function trainingStepsRemaining(job: JsonObject): number | null {
   const total = jobTotalSteps(job)
   const current = jobCurrentStep(job)
   return total === null || current === null ? null : Math.max(0, total - current)
@@ -109,9 +108,9 @@ export function trainingStepsRemaining(job: ProjectRecord): number | null {
 
 export type LossPoint = readonly [step: number, loss: number]
 
-export const jobLossSeries = (job: ProjectRecord) => lossSeries(trainingMetrics(job))
+export const jobLossSeries = (job: JsonObject) => lossSeries(trainingMetrics(job))
 
-function lossSeries(metrics: ProjectRecord): LossPoint[] {
+function lossSeries(metrics: JsonObject): LossPoint[] {
   const series = firstPresent(metrics, 'loss_series', 'lossSeries')
   return (Array.isArray(series) ? series : [])
     .filter(Array.isArray)
@@ -123,8 +122,8 @@ function lossSeries(metrics: ProjectRecord): LossPoint[] {
  * The same job is seen in several answers, which do not agree on how far it is. The most advanced metrics count; one
  * with a loss always before one without.
  */
-export function trainingLossMetricsFromEvidence(...records: MaybeJob[]): ProjectRecord {
-  let best = { metrics: {} as ProjectRecord, rank: [0, -1, -1] }
+export function trainingLossMetricsFromEvidence(...records: MaybeJob[]): JsonObject {
+  let best = { metrics: {} as JsonObject, rank: [0, -1, -1] }
   for (const record of records) {
     if (!record) continue
     const metrics = trainingMetrics(record)
@@ -154,7 +153,7 @@ const CLOUD_RESULT = {
   not_started: 'awaiting_download',
 } as const
 
-export function trainingJobUiStatus(job: ProjectRecord, mode: TrainingMode): TrainingJobUiStatus {
+export function trainingJobUiStatus(job: JsonObject, mode: TrainingMode): TrainingJobUiStatus {
   const status = jobStatus(job)
   const stage = jobStage(job)
   const metadata = asRecord(job.metadata)
@@ -193,7 +192,7 @@ const LABELS = {
   unavailable: 'status.unavailable',
 } as const
 
-export function trainingJobStatusLabel(job: ProjectRecord, mode: TrainingMode, t: Translator): string {
+export function trainingJobStatusLabel(job: JsonObject, mode: TrainingMode, t: Translator): string {
   // Its stage is still that of the work; the operator wants to see that the stop has arrived.
   return t(isStopping(job) ? 'status.stopping' : LABELS[trainingJobUiStatus(job, mode)])
 }
@@ -202,14 +201,14 @@ const PROGRESSING: readonly TrainingJobUiStatus[] = ['queued', 'preparing', 'tra
 
 export type TrainingTone = 'active' | 'bad' | 'good' | 'neutral'
 
-export function trainingJobTone(job: ProjectRecord, mode: TrainingMode): TrainingTone {
+export function trainingJobTone(job: JsonObject, mode: TrainingMode): TrainingTone {
   const status = trainingJobUiStatus(job, mode)
   if (isStopping(job) || PROGRESSING.includes(status)) return 'active'
   if (status === 'succeeded') return 'good'
   return ['download_failed', 'expired', 'failed'].includes(status) ? 'bad' : 'neutral'
 }
 
-export function trainingJobProgressPhase(job: ProjectRecord, mode: TrainingMode): TrainingProgressPhase {
+export function trainingJobProgressPhase(job: JsonObject, mode: TrainingMode): TrainingProgressPhase {
   const status = trainingJobUiStatus(job, mode)
   const stage = jobStage(job)
   if (['downloading', 'download_failed', 'awaiting_download', 'expired'].includes(status)) return 'download'
@@ -221,7 +220,7 @@ export function trainingJobProgressPhase(job: ProjectRecord, mode: TrainingMode)
 }
 
 /** Whether the job goes on without anyone knowing how far it is. */
-export function trainingJobProgressIsIndeterminate(job: ProjectRecord, mode: TrainingMode): boolean {
+export function trainingJobProgressIsIndeterminate(job: JsonObject, mode: TrainingMode): boolean {
   if (!PROGRESSING.includes(trainingJobUiStatus(job, mode))) return false
   return ['queue', 'provision', 'prepare'].includes(trainingJobProgressPhase(job, mode)) || percent(job) === null
 }

@@ -1,11 +1,11 @@
 import { describeTaskError, describeTaskErrorNotice } from '../../shared/api'
 import { pushErrorToast } from '../../shared/kit/toast'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { jobId } from './trainingJob'
 
 const ERROR_KEYS = ['error', 'error_detail', 'errorDetail', 'task_error', 'taskError']
 
-function hasError(record: ProjectRecord): boolean {
+function hasError(record: JsonObject): boolean {
   const status = str(firstPresent(record, 'status', 'state'), '').toLowerCase()
   if (['failed', 'error', 'download_failed'].includes(status)) return true
   return ERROR_KEYS.some((key) => {
@@ -15,12 +15,12 @@ function hasError(record: ProjectRecord): boolean {
 }
 
 /** What went wrong with the job, or else with the way of its result to this computer. */
-function errorPayload(job: ProjectRecord): ProjectRecord {
+function errorPayload(job: JsonObject): JsonObject {
   const pull = asRecord(firstPresent(asRecord(job.metadata), 'local_model_pull', 'localModelPull'))
   return !hasError(job) && hasError(pull) ? pull : job
 }
 
-export function trainingJobErrorMessage(job: ProjectRecord): string {
+export function trainingJobErrorMessage(job: JsonObject): string {
   const payload = errorPayload(job)
   const own =
     payload === job
@@ -30,7 +30,7 @@ export function trainingJobErrorMessage(job: ProjectRecord): string {
   return describeTaskError(payload, str(firstPresent(payload, 'error_message', 'errorMessage'), ''))
 }
 
-export function showTrainingFailure(job: ProjectRecord): void {
+export function showTrainingFailure(job: JsonObject): void {
   const notice = describeTaskErrorNotice(errorPayload(job), trainingJobErrorMessage(job))
   if (notice?.message) pushErrorToast(notice, { key: `training-failed-${jobId(job)}` })
 }

@@ -1,5 +1,5 @@
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { modelDatasetLabel, modelDisplayName } from './modelRecord'
 import {
   jobLossSeries,
@@ -13,16 +13,16 @@ import { trainingJobErrorMessage } from './trainingJobError'
 export type TrainingLogModalViewModel = ReturnType<typeof trainingLogModalViewModel>
 
 export interface TrainingEvidence {
-  detail: ProjectRecord | null
+  detail: JsonObject | null
   /** Why the detail could not be read. */
   detailError: string
-  logs: ProjectRecord | null
+  logs: JsonObject | null
   logsError: string
 }
 
 export function trainingLogModalViewModel(
   { mode, id }: TrainingJobTarget,
-  job: ProjectRecord | null,
+  job: JsonObject | null,
   evidence: TrainingEvidence | null,
   t: Translator,
 ) {

@@ -1,6 +1,6 @@
 import { robotTypeKey } from '../../shared/device/normalization'
 import { type Translator, translateOptional } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { type TrainingMode, toNumber } from './trainingJob'
 
 /** What this computer can train; also what remains when the cloud offers nothing. */
@@ -9,21 +9,21 @@ export const localTrainingPolicyOptions: readonly string[] = ['act']
 const PRODUCT_POLICIES = ['act', 'pi05']
 const VIRTUAL_TYPE_PREFIX = 'vantorel_virtual_'
 
-export function cloudTrainingModelPolicy(model: ProjectRecord): string {
+export function cloudTrainingModelPolicy(model: JsonObject): string {
   return str(firstPresent(model, 'policy_type', 'policyType'), '').toLowerCase()
 }
 
-function cloudTrainingModelDefaultSteps(model: ProjectRecord | null | undefined): number | null {
+function cloudTrainingModelDefaultSteps(model: JsonObject | null | undefined): number | null {
   const steps = toNumber(firstPresent(model ?? {}, 'default_train_steps', 'defaultTrainSteps'))
   return Number.isFinite(steps) && steps > 0 ? steps : null
 }
 
 /** The models that can learn from demonstrations of this arm. Testers get all. */
 export function filterCloudModelsForRobotType(
-  models: readonly ProjectRecord[],
+  models: readonly JsonObject[],
   robotType: unknown,
   debug = false,
-): readonly ProjectRecord[] {
+): readonly JsonObject[] {
   const type = str(robotType, '').toLowerCase()
   if (debug || !type) return models
   const wanted = robotTypeKey(type.startsWith(VIRTUAL_TYPE_PREFIX) ? type.slice(VIRTUAL_TYPE_PREFIX.length) : type)
@@ -36,7 +36,7 @@ export function filterCloudModelsForRobotType(
 /** Never empty. */
 function trainingPolicyOptionsForMode(
   mode: TrainingMode,
-  models: readonly ProjectRecord[],
+  models: readonly JsonObject[],
   debug: boolean,
 ): readonly string[] {
   if (mode !== 'cloud') return localTrainingPolicyOptions
@@ -49,7 +49,7 @@ function trainingPolicyOptionsForMode(
 export function composeTrainingPolicy(
   wanted: string,
   mode: TrainingMode,
-  models: readonly ProjectRecord[],
+  models: readonly JsonObject[],
   debug: boolean,
 ) {
   const options = trainingPolicyOptionsForMode(mode, models, debug)
@@ -60,16 +60,16 @@ export function composeTrainingPolicy(
 }
 
 /** Changes when the catalog's policies or their usual steps do. */
-export function trainingPolicyCatalogKey(models: readonly ProjectRecord[]): string {
+export function trainingPolicyCatalogKey(models: readonly JsonObject[]): string {
   return models
     .map((model) => `${cloudTrainingModelPolicy(model)}:${cloudTrainingModelDefaultSteps(model) ?? ''}`)
     .join(',')
 }
 
-export function trainingPolicyLabel(policy: string, model: ProjectRecord | undefined, t: Translator): string {
+export function trainingPolicyLabel(policy: string, model: JsonObject | undefined, t: Translator): string {
   return str(model?.label, '') || t(`model.policy.${policy}`)
 }
 
-export function trainingPolicyDescription(policy: string, model: ProjectRecord | undefined): string {
+export function trainingPolicyDescription(policy: string, model: JsonObject | undefined): string {
   return translateOptional(`model.policy.${policy}.hint`) ?? str(model?.description, '')
 }

@@ -1,11 +1,11 @@
 import { creditsText, signedNumber } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
 import type { Tone } from '../../shared/kit/layout'
-import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { nonNegative } from './trainingHardware'
 
 /** The cloud's estimate for one GPU, step count and policy. Amounts are ledger credits. */
-type MaybeQuote = ProjectRecord | null
+type MaybeQuote = JsonObject | null
 
 type TrainingBudgetStatus = 'unknown' | 'sufficient' | 'insufficient'
 
@@ -19,7 +19,7 @@ const trainingBillingPrecheckReason = (quote: MaybeQuote) => str(quote?.reason, 
 
 const isTooLong = (quote: MaybeQuote) => trainingBillingPrecheckReason(quote) === 'train_steps_too_large'
 
-function quotedSteps(quote: ProjectRecord): number | null {
+function quotedSteps(quote: JsonObject): number | null {
   const steps = nonNegative(firstPresent(quote, 'train_steps', 'trainSteps'))
   return Number.isInteger(steps) && steps ? steps : null
 }

@@ -1,5 +1,5 @@
 import type { Translator } from '../../shared/i18n'
-import type { ProjectRecord } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { trainingHardwareAvailable, trainingHardwareGpuType } from './trainingHardware'
 import type { TrainingMode } from './trainingJob'
 
@@ -11,7 +11,7 @@ interface TrainingStartSituation {
   datasetId: string
   trainSteps: number | null
   batchSizeValid: boolean
-  hardware: ProjectRecord | null
+  hardware: JsonObject | null
   sessionReady: boolean
   authenticated: boolean
 }

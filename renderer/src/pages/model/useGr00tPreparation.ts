@@ -3,20 +3,20 @@ import { api, describeApiError, describeTaskErrorNotice } from '../../shared/api
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { pushErrorToast, pushToast } from '../../shared/kit/toast'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { gr00tPrepareStatus } from './gr00tReadiness'
 import { useObservedWork } from './useObservedWork'
 
 interface Gr00tState {
-  readiness: ProjectRecord | null
+  readiness: JsonObject | null
   readinessError: string
-  preparation: ProjectRecord | null
-  session: ProjectRecord | null
+  preparation: JsonObject | null
+  session: JsonObject | null
 }
 
 const UNKNOWN: Gr00tState = { readiness: null, readinessError: '', preparation: null, session: null }
 
-const isPreparing = (preparation: ProjectRecord | null) => gr00tPrepareStatus(preparation).toLowerCase() === 'preparing'
+const isPreparing = (preparation: JsonObject | null) => gr00tPrepareStatus(preparation).toLowerCase() === 'preparing'
 
 /** Whether this computer can train GR00T, and the work that makes it so. */
 export function useGr00tPreparation(action: AsyncAction) {
@@ -41,7 +41,7 @@ export function useGr00tPreparation(action: AsyncAction) {
     },
   })
 
-  function reportOutcome(preparation: ProjectRecord) {
+  function reportOutcome(preparation: JsonObject) {
     setOwesOutcome(isPreparing(preparation))
     if (gr00tPrepareStatus(preparation).toLowerCase() !== 'failed') return
     const notice = describeTaskErrorNotice(preparation, str(preparation.message, t('status.downloadFailed')))

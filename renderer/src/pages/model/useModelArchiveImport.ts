@@ -2,11 +2,11 @@ import { useRef, useState } from 'react'
 import { api, describeApiErrorNotice, type ErrorNoticeData, isAbortError } from '../../shared/api'
 import { useT } from '../../shared/i18n'
 import { pushErrorToast, pushToast } from '../../shared/kit/toast'
-import type { ProjectRecord } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { isDuplicateModelName } from './modelRecord'
 
 /** Uploads a model's archive, apart from all other work on the models. */
-export function useModelArchiveImport(models: readonly ProjectRecord[], refreshModelsSilently: () => Promise<unknown>) {
+export function useModelArchiveImport(models: readonly JsonObject[], refreshModelsSilently: () => Promise<unknown>) {
   const t = useT()
   const [isOpen, setOpen] = useState(false)
   const [file, setFile] = useState<File | null>(null)

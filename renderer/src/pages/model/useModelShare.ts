@@ -3,7 +3,7 @@ import { ApiError, api, describeTaskError, describeTaskErrorNotice } from '../..
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { pushErrorToast, pushToast } from '../../shared/kit/toast'
-import { asRecord, type ProjectRecord } from '../../shared/records/record'
+import { asRecord, type JsonObject } from '../../shared/records/record'
 import { modelDisplayName, modelRecordId } from './modelRecord'
 import { huggingFaceRepoName, shareEnvironmentReady, shareJobId, shareJobIsActive } from './shareJob'
 import { jobStatus } from './trainingJob'
@@ -11,23 +11,23 @@ import { useObservedWork } from './useObservedWork'
 
 interface ModelShareOptions {
   action: AsyncAction
-  models: readonly ProjectRecord[]
+  models: readonly JsonObject[]
   refreshModelsSilently: () => Promise<unknown>
 }
 
-const shareOf = (model: ProjectRecord) => asRecord(model.share)
+const shareOf = (model: JsonObject) => asRecord(model.share)
 
 /** Brings a model to the hub, and follows its upload also while no dialog is open. */
 export function useModelShare({ action, models, refreshModelsSilently }: ModelShareOptions) {
   const t = useT()
-  const [model, setModel] = useState<ProjectRecord | null>(null)
+  const [model, setModel] = useState<JsonObject | null>(null)
   const [repoName, setRepoName] = useState('')
   const [isPrivate, setPrivate] = useState(true)
   const [updateExisting, setUpdateExisting] = useState(false)
-  const [session, setSession] = useState<ProjectRecord | null>(null)
+  const [session, setSession] = useState<JsonObject | null>(null)
   const [connecting, setConnecting] = useState(false)
   /** The upload that the backend last told of by itself; newer than what the list says. */
-  const [latest, setLatest] = useState<{ modelId: string; job: ProjectRecord } | null>(null)
+  const [latest, setLatest] = useState<{ modelId: string; job: JsonObject } | null>(null)
   /** Uploads begun on this screen: only their failures are news. */
   const startedHere = useRef(new Set<string>())
 
@@ -44,7 +44,7 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
     onSeen: (job) => watched && take(watched.modelId, job),
   })
 
-  function take(modelId: string, job: ProjectRecord) {
+  function take(modelId: string, job: JsonObject) {
     setLatest({ modelId, job })
     if (!shareJobIsActive(job) && startedHere.current.delete(shareJobId(job)) && jobStatus(job) === 'failed') {
       const notice = describeTaskErrorNotice(job, describeTaskError(job, t('model.manage.shareError')))
@@ -58,7 +58,7 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
   const listedJob = listedModel && shareJobId(shareOf(listedModel)) ? shareOf(listedModel) : null
   const job = latest?.modelId === modelId ? latest.job : listedJob
 
-  function open(next: ProjectRecord) {
+  function open(next: JsonObject) {
     work.invalidate()
     setModel(next)
     setRepoName(huggingFaceRepoName(modelDisplayName(next)))

@@ -5,7 +5,7 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { modelPolicyType, modelsNewestFirst } from './modelRecord'
 import {
   isObservedTrainingJob,
@@ -43,8 +43,8 @@ interface TrainingStartContext {
 
 interface ModelTrainingJobWorkspaceProps {
   action: AsyncAction
-  localJobs: readonly ProjectRecord[]
-  cloudJobs: readonly ProjectRecord[]
+  localJobs: readonly JsonObject[]
+  cloudJobs: readonly JsonObject[]
   /** A list could not be read the last time. */
   incomplete: boolean
   reloadTrainingJobsSilently: () => Promise<unknown>
@@ -155,7 +155,7 @@ export function useModelTrainingJobWorkspace({
   }
 
   /** Takes over a job that the form has just started. */
-  function registerStartedJob(started: ProjectRecord, mode: TrainingMode, context: TrainingStartContext) {
+  function registerStartedJob(started: JsonObject, mode: TrainingMode, context: TrainingStartContext) {
     const id = jobId(started)
     if (!id) return
     setSelected({ mode, id })

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { ApiError, api } from '../../shared/api'
+import { hasResourceWarning, type ResourceWarning } from '../../shared/api/tolerant'
 import { datasetCanRepair, datasetRecordId, datasetRobotType } from '../../shared/dataset'
 import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
@@ -10,8 +11,7 @@ import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
 import { pushToast } from '../../shared/kit/toast'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
-import { hasResourceWarning, type ResourceWarning } from '../../shared/records/tolerant'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { modelPolicyType } from './modelRecord'
 import {
   computeHardwareTargetId,
@@ -36,10 +36,10 @@ import { useTrainingQuote } from './useTrainingQuote'
 
 export interface TrainingPageData {
   /** Newest first. */
-  datasets: readonly ProjectRecord[]
-  computeHardware: readonly ProjectRecord[]
-  cloudModels: readonly ProjectRecord[]
-  setup: ProjectRecord
+  datasets: readonly JsonObject[]
+  computeHardware: readonly JsonObject[]
+  cloudModels: readonly JsonObject[]
+  setup: JsonObject
   warnings: readonly ResourceWarning[]
 }
 
@@ -170,7 +170,7 @@ export function useTrainingForm(options: TrainingFormOptions) {
     setSavingHardware(false)
   }
 
-  async function send(body: ProjectRecord, place: TrainingMode, usedHardwareId: string) {
+  async function send(body: JsonObject, place: TrainingMode, usedHardwareId: string) {
     const context = { datasetId, policyType: String(body.policy_type), hardwareId: usedHardwareId }
     const event = {
       training_mode: place,
@@ -178,7 +178,7 @@ export function useTrainingForm(options: TrainingFormOptions) {
       policy_type: context.policyType,
       hardware_id: usedHardwareId,
     }
-    let started: ProjectRecord = {}
+    let started: JsonObject = {}
     const result = await action.runResult(async () => {
       try {
         started = asRecord(await (place === 'cloud' ? api.startCloudTrainJob(body) : api.startLocalTrainJob(body)))

@@ -10,6 +10,7 @@ import { OverviewRecentProjectSection } from './OverviewRecentProjectSection'
 import { OverviewStats } from './OverviewStats'
 import { buildOverviewDashboardViewModel } from './overviewDashboardViewModel'
 import { loadOverviewResources } from './overviewResources'
+import '../../styles/overview.css'
 
 export function OverviewPage() {
   const t = useT()

@@ -2,7 +2,7 @@ import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Language, TranslationKey, Translator } from '../../shared/i18n'
 import { type ProjectPurpose, projectActionCount, projectPurpose, projectRobotTypeLabel } from '../../shared/project'
 import { projectCount, projectList, projectRecordId, projectSetupForRow } from '../../shared/projectList'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { recordTimeText } from '../../shared/records/recordTime'
 import { billingCreditsToDesktop } from '../../shared/regionCurrency'
 
@@ -78,7 +78,7 @@ export function buildOverviewDashboardViewModel(
 }
 
 function buildRecentProject(
-  projects: readonly ProjectRecord[],
+  projects: readonly JsonObject[],
   resources: OverviewResources,
   wording: Wording,
 ): OverviewRecentProjectViewModel | null {
@@ -133,7 +133,7 @@ function buildCloudServices(workflowStatus: unknown, wording: Wording): CloudSer
 type CloudService = Omit<CloudServiceViewModel, 'key' | 'label'>
 
 /** The latest that is known of one service. */
-function cloudService(snapshot: ProjectRecord, idleText: string, wording: Wording): CloudService {
+function cloudService(snapshot: JsonObject, idleText: string, wording: Wording): CloudService {
   const { t } = wording
   if (snapshot.known !== true || typeof snapshot.status !== 'string') {
     return { detail: idleText, meta: '', ...cloudStatus('idle', t) }
@@ -143,7 +143,7 @@ function cloudService(snapshot: ProjectRecord, idleText: string, wording: Wordin
   return { detail, meta: '', ...cloudStatus(snapshot.status, t) }
 }
 
-function cloudInferenceService(snapshot: ProjectRecord, wording: Wording): CloudService {
+function cloudInferenceService(snapshot: JsonObject, wording: Wording): CloudService {
   const { t } = wording
   const service = cloudService(snapshot, t('overview.cloudInference.idle'), wording)
   if (snapshot.known !== true) return service
@@ -213,7 +213,7 @@ function runDuration(start: unknown, finish: unknown): string {
   return hours > 0 ? `${hours}:${twoDigits(minutes)}:${rest}` : `${minutes}:${rest}`
 }
 
-function buildAccountRows(account: ProjectRecord, t: Translator) {
+function buildAccountRows(account: JsonObject, t: Translator) {
   const unavailable = t('overview.accountValueUnavailable')
   const remaining = firstPresent(account, 'creditsRemaining', 'credits_remaining')
   const used = firstPresent(account, 'creditsUsed', 'credits_used')

@@ -1,5 +1,5 @@
 import { api } from '../../shared/api'
-import { loadOptionalResources } from '../../shared/records/tolerant'
+import { loadOptionalResources } from '../../shared/api/tolerant'
 
 /** Fails without the list of projects: "no projects" must never stand for "not read". */
 export async function loadOverviewResources() {

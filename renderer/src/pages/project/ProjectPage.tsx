@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { api } from '../../shared/api'
+import { loadOptionalResources } from '../../shared/api/tolerant'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
@@ -8,7 +9,6 @@ import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/kit/toast'
 import { notifyActiveProjectChanged } from '../../shared/projectEvents'
 import { asRecord } from '../../shared/records/record'
-import { loadOptionalResources } from '../../shared/records/tolerant'
 import { ProjectDeleteModal } from './ProjectDeleteModal'
 import { ProjectFormModal } from './ProjectFormModal'
 import { ProjectGridSection } from './ProjectGridSection'
@@ -17,6 +17,7 @@ import { buildProjectCardViewModels, type ProjectCardViewModel } from './project
 import { useProjectCreateWorkflow } from './useProjectCreateWorkflow'
 import { useProjectDeleteWorkflow } from './useProjectDeleteWorkflow'
 import { useProjectEditWorkflow } from './useProjectEditWorkflow'
+import '../../styles/project.css'
 
 export function ProjectPage() {
   const t = useT()

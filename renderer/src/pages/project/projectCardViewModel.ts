@@ -1,7 +1,8 @@
 import type { Translator } from '../../shared/i18n'
+import type { ProjectRecord } from '../../shared/project'
 import { type ProjectPurpose, projectActionCount, projectPurpose, projectRobotTypeLabel } from '../../shared/project'
 import { projectCount, projectList, projectRecordId, projectSetupForRow } from '../../shared/projectList'
-import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { firstPresent, str } from '../../shared/records/record'
 import { recordTimeText } from '../../shared/records/recordTime'
 
 export interface ProjectCardViewModel {

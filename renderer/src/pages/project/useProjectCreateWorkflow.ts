@@ -5,10 +5,10 @@ import { setupRobotModel } from '../../shared/device/setup'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { t } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
-import type { ProjectPurpose } from '../../shared/project'
+import type { ProjectPurpose, ProjectRecord } from '../../shared/project'
 import { notifyActiveProjectChanged } from '../../shared/projectEvents'
 import { projectRecordId } from '../../shared/projectList'
-import { asRecord, type ProjectRecord } from '../../shared/records/record'
+import { asRecord } from '../../shared/records/record'
 
 const NOTHING_TYPED = { name: '', description: '', purpose: 'ai_training' as ProjectPurpose }
 

@@ -24,6 +24,7 @@ import { useIdleHardwareWatch } from './useIdleHardwareWatch'
 import { useInterruptedSessionNotices } from './useInterruptedSessionNotices'
 import { useRemoteService } from './useRemoteService'
 import { useSessionClock } from './useSessionClock'
+import '../../styles/remoteTeleop.css'
 
 const ARM_POLL_MS = 3000
 const ARM_MAX_FAILED_POLLS = 5

@@ -1,7 +1,7 @@
 import { missingCameraRoleKeys, unboundCameraRoles } from '../../shared/device/cameraLiveness'
 import { type SetupRecord, setupRobotPort } from '../../shared/device/setup'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import type { ArmRole } from './armPresence'
 
 /** Why the service does not open: for the operator, and as a fixed word for the usage events. */
@@ -36,7 +36,7 @@ export function setupObstacle(setup: SetupRecord, t: Translator): OpeningObstacl
 /** What the hardware lacks at this moment. */
 export function hardwareObstacle(
   cameraCheck: unknown,
-  armStatus: ProjectRecord | null,
+  armStatus: JsonObject | null,
   t: Translator,
 ): OpeningObstacle | null {
   const missing = missingCameraRoleKeys(cameraCheck)
@@ -47,7 +47,7 @@ export function hardwareObstacle(
   return isArmFaulted(armStatus) ? { reason: 'arm_faulted', message: t('remote.error.armFaulted') } : null
 }
 
-export function isArmFaulted(armStatus: ProjectRecord | null): boolean {
+export function isArmFaulted(armStatus: JsonObject | null): boolean {
   return armStatus?.mode === 'fault' || Boolean(armStatus?.error)
 }
 

@@ -1,6 +1,6 @@
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, num, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, type JsonObject, num, str } from '../../shared/records/record'
 import { controlModeLabel } from '../../shared/remoteSession'
 import { isArmFaulted } from './openingObstacle'
 import { commandAgeText } from './remoteSessionViewModel'
@@ -14,8 +14,8 @@ export interface RemoteArmSectionViewModel {
 }
 
 interface Facts {
-  armStatus: ProjectRecord | null
-  control: ProjectRecord | null
+  armStatus: JsonObject | null
+  control: JsonObject | null
   serviceOn: boolean
   live: boolean
   /** Nobody has answered for the arm for a while. */

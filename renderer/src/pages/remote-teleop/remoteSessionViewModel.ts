@@ -1,6 +1,6 @@
 import type { EdgeStatus } from '../../shared/edge'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, type JsonObject, str } from '../../shared/records/record'
 import { clockDuration, controlModeLabel } from '../../shared/remoteSession'
 
 export interface RemoteSessionCell {
@@ -11,8 +11,8 @@ export interface RemoteSessionCell {
 
 interface Facts {
   status: EdgeStatus
-  control: ProjectRecord | null
-  armStatus: ProjectRecord | null
+  control: JsonObject | null
+  armStatus: JsonObject | null
   controlling: boolean
   /** Milliseconds since the epoch. */
   connectedAt: number | null
@@ -20,7 +20,7 @@ interface Facts {
   t: Translator
 }
 
-export function remoteOperatorName(control: ProjectRecord | null, t: Translator): string {
+export function remoteOperatorName(control: JsonObject | null, t: Translator): string {
   return str(control?.operatorName, '') || str(control?.operatorUserId, t('remote.session.operatorMasked'))
 }
 

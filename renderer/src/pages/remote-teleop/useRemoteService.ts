@@ -13,7 +13,7 @@ import {
 import { usePoll } from '../../shared/hooks/usePoll'
 import { useT } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
-import type { ProjectRecord } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { checkArmPresence } from './armPresence'
 import { deviceHash } from './deviceHash'
 import { edgeErrorText } from './edgeErrorText'
@@ -83,7 +83,7 @@ export function useRemoteService(setup: SetupRecord) {
   }
 
   /** Takes the last that was heard of the arm: asking the arm itself would take hold of it. */
-  async function open(armStatus: ProjectRecord | null) {
+  async function open(armStatus: JsonObject | null) {
     if (pending) return
     const unready = setupObstacle(setup, t)
     if (unready) return refuse(unready)

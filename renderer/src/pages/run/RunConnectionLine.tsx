@@ -1,9 +1,9 @@
 import { useT } from '../../shared/i18n'
-import type { ProjectRecord } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { buildRunConnectionHealth } from './runDiagnosticsViewModel'
 
 interface RunConnectionLineProps {
-  run: ProjectRecord
+  run: JsonObject
   /** Says nothing as long as all is well. */
   onlyTrouble?: boolean
 }

@@ -6,12 +6,12 @@ import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { Modal } from '../../shared/kit/Modal'
 import { pushToast } from '../../shared/kit/toast'
-import type { ProjectRecord } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { RunConnectionLine } from './RunConnectionLine'
 import { buildRunDiagnosticsViewModel, deploymentDetailText, deploymentLogText } from './runDiagnosticsViewModel'
 
 interface RunDiagnosticsSectionProps {
-  run: ProjectRecord
+  run: JsonObject
   action: AsyncAction
 }
 

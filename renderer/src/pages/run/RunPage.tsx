@@ -17,7 +17,7 @@ import { Button } from '../../shared/kit/Button'
 import { ErrorNotice } from '../../shared/kit/layout'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { dismissToast, pushErrorToast, pushToast, useActionToastFeedback } from '../../shared/kit/toast'
-import type { ProjectRecord } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import {
   findRun,
   RUN_TERMINAL_STATUSES,
@@ -271,7 +271,7 @@ const START_TEXTS = {
 } as const
 
 /** A run in the cloud can only be taken up again while its place there exists. */
-function isReconnectable(run: ProjectRecord): boolean {
+function isReconnectable(run: JsonObject): boolean {
   const deployment = text(run, 'inference_deployment_status', 'inferenceDeploymentStatus')
   return runInferenceMode(runBackendValue(run)) !== 'cloud' || deployment.toUpperCase() === 'RUNNING'
 }
@@ -288,7 +288,7 @@ function useTaskNotice() {
 }
 
 /** A run that fails before the operator's eyes; one that had failed before is history. */
-function useRunFailureToasts(runs: readonly ProjectRecord[] | null) {
+function useRunFailureToasts(runs: readonly JsonObject[] | null) {
   const statuses = useRef(new Map<string, string>())
   useEffect(() => {
     for (const run of runs ?? []) {

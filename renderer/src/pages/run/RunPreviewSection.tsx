@@ -5,11 +5,11 @@ import { useT } from '../../shared/i18n'
 import { IconButton } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
 import { PanelCard } from '../../shared/kit/PanelCard'
-import type { ProjectRecord } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { runPreviewCameras, runSetupPreviewsEnabled } from './runPreviewViewModel'
 
 interface RunPreviewSectionProps {
-  setup: ProjectRecord
+  setup: JsonObject
   /** The run that has the cameras; empty when there is none. */
   runId: string
   starting: boolean

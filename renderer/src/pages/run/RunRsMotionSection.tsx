@@ -14,10 +14,9 @@ import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { ProductField } from '../../shared/kit/layout'
 import { pushToast } from '../../shared/kit/toast'
-import type { ProjectRecord } from '../../shared/records/record'
 
 interface RunRsMotionSectionProps {
-  rsMotion: ProjectRecord
+  rsMotion: JsonObject
   /** The arm's own client is used, which has a speed for the gripper. */
   showGripperSpeed: boolean
   action: AsyncAction

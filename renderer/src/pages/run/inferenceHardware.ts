@@ -1,10 +1,10 @@
 import { creditsText, hourlyPriceText } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { firstPresent, type JsonObject } from '../../shared/records/record'
 import { runFiniteNumber } from '../../shared/run'
 import { text } from './runRecords'
 
-type MaybeHardware = ProjectRecord | null
+type MaybeHardware = JsonObject | null
 
 type InferenceBudgetStatus = 'unknown' | 'sufficient' | 'insufficient'
 
@@ -21,35 +21,35 @@ export function computeHardwareTargetId(hardware: MaybeHardware): string {
   return computeHardwareId(hardware) || (isLocalComputeHardware(hardware) ? 'local' : '')
 }
 
-export function preferredComputeHardwareId(hardware: readonly ProjectRecord[], preferred: string): string {
+export function preferredComputeHardwareId(hardware: readonly JsonObject[], preferred: string): string {
   const ids = hardware.map(computeHardwareTargetId)
   return preferred && ids.includes(preferred) ? preferred : (ids.find(Boolean) ?? '')
 }
 
-const isCloudAuto = (hardware: ProjectRecord) => computeHardwareTargetId(hardware) === 'cloud:auto'
+const isCloudAuto = (hardware: JsonObject) => computeHardwareTargetId(hardware) === 'cloud:auto'
 
-function countOf(hardware: ProjectRecord, ...names: string[]): number | null {
+function countOf(hardware: JsonObject, ...names: string[]): number | null {
   const count = runFiniteNumber(firstPresent(hardware, ...names))
   return count !== null && count >= 0 ? count : null
 }
 
-function inferenceHardwareCreditsPerHour(hardware: ProjectRecord): number | null {
+function inferenceHardwareCreditsPerHour(hardware: JsonObject): number | null {
   const names = ['credits_per_hour', 'creditsPerHour', 'credit_rate_per_hour', 'creditRatePerHour']
   return countOf(hardware, ...names) || null
 }
 
-function inferenceHardwareCnyPerHour(hardware: ProjectRecord): number | null {
+function inferenceHardwareCnyPerHour(hardware: JsonObject): number | null {
   const price = countOf(hardware, 'unit_cost_cny_per_hour', 'unitCostCnyPerHour')
   return price || (countOf(hardware, 'price_milli_per_hour', 'priceMilliPerHour') ?? 0) / 1000 || null
 }
 
-export function inferenceHardwareQuotable(hardware: ProjectRecord): boolean {
+export function inferenceHardwareQuotable(hardware: JsonObject): boolean {
   if (isLocalComputeHardware(hardware) || isCloudAuto(hardware)) return true
   if (text(hardware, 'price_source', 'priceSource') === 'unavailable') return false
   return inferenceHardwareCreditsPerHour(hardware) !== null || inferenceHardwareCnyPerHour(hardware) !== null
 }
 
-function isListed(hardware: ProjectRecord): boolean {
+function isListed(hardware: JsonObject): boolean {
   if (isCloudAuto(hardware)) return false
   if (isLocalComputeHardware(hardware)) return true
   return (
@@ -62,7 +62,7 @@ function isListed(hardware: ProjectRecord): boolean {
   )
 }
 
-function cloudHardware(option: ProjectRecord): ProjectRecord {
+function cloudHardware(option: JsonObject): JsonObject {
   const gpu = text(option, 'gpu_type', 'gpuType', 'gpu_name', 'gpuName', 'name')
   const seed = text(option, 'hardware_id', 'hardwareId', 'id', 'name') || gpu
   return {
@@ -75,13 +75,13 @@ function cloudHardware(option: ProjectRecord): ProjectRecord {
 
 /** This computer, then what the cloud has free at a known price. */
 export function inferenceHardwareOptions(
-  computeHardware: readonly ProjectRecord[],
-  cloudOptions: readonly ProjectRecord[],
-): ProjectRecord[] {
+  computeHardware: readonly JsonObject[],
+  cloudOptions: readonly JsonObject[],
+): JsonObject[] {
   return [...computeHardware.filter(isLocalComputeHardware), ...cloudOptions.map(cloudHardware).filter(isListed)]
 }
 
-export function runHardwareLabel(hardware: ProjectRecord, t: Translator): string {
+export function runHardwareLabel(hardware: JsonObject, t: Translator): string {
   const name = text(hardware, 'hardware_name', 'hardwareName', 'name', 'label') || computeHardwareId(hardware)
   const idle = firstPresent(hardware, 'idle_gpu_num', 'idleGpuNum')
   const parts = [name || t('common.unknown')]

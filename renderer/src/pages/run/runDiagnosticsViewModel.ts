@@ -1,6 +1,6 @@
 import { describeTaskError } from '../../shared/api'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject } from '../../shared/records/record'
 import { runId, runInferenceMode } from '../../shared/run'
 import { runBackendValue, str, text } from './runRecords'
 
@@ -21,7 +21,7 @@ interface RunDiagnosticsViewModel {
 }
 
 /** The backend's own words, for whoever looks into a fault. */
-export function buildRunDiagnosticsViewModel(run: ProjectRecord): RunDiagnosticsViewModel {
+export function buildRunDiagnosticsViewModel(run: JsonObject): RunDiagnosticsViewModel {
   const errorCode = firstPresent(asRecord(firstPresent(run, 'error', 'error_detail', 'errorDetail')), 'code')
   const code = errorCode ?? firstPresent(run, 'error_code', 'errorCode')
   return {
@@ -53,7 +53,7 @@ function diagnosticLines(pairs: readonly (readonly [label: string, value: string
 }
 
 /** The error that the operator saw comes first, unless the logs name it anyway. */
-function logText(run: ProjectRecord): string {
+function logText(run: JsonObject): string {
   const error = describeTaskError(run).trim()
   const logs = new Set(
     [
@@ -65,7 +65,7 @@ function logText(run: ProjectRecord): string {
   return [...(isNamed ? [] : [error]), ...logs].filter(Boolean).join('\n\n')
 }
 
-function inspectableDeploymentId(run: ProjectRecord): string {
+function inspectableDeploymentId(run: JsonObject): string {
   const id = text(run, 'inference_deployment_id', 'inferenceDeploymentId')
   const isLocal = /^local_(record|run)_/.test(id) || run.local_record === true || run.localRecord === true
   const backend = runBackendValue(run)
@@ -79,7 +79,7 @@ const HEALTH = {
 } as const
 
 /** How well the arm hears its policy; the backend alone judges. Null when it says nothing. */
-export function buildRunConnectionHealth(run: ProjectRecord, t: Translator): RunConnectionHealth | null {
+export function buildRunConnectionHealth(run: JsonObject, t: Translator): RunConnectionHealth | null {
   const health = asRecord(run.connection_health)
   if (Object.keys(health).length === 0) return null
   const status = health.status === 'stalled' || health.status === 'unstable' ? health.status : 'ok'

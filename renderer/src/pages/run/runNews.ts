@@ -1,17 +1,17 @@
 import { api, describeApiErrorNotice, type ErrorNoticeData } from '../../shared/api'
 import { unconfirmedError } from '../../shared/api/requests'
+import { collectResourceWarnings } from '../../shared/api/tolerant'
 import { completePendingActiveTaskNavigation } from '../../shared/arms/activeTaskNavigation'
 import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/arms/hardwareSafety'
-import { asRecord, type ProjectRecord } from '../../shared/records/record'
-import { collectResourceWarnings } from '../../shared/records/tolerant'
+import { asRecord, type JsonObject } from '../../shared/records/record'
 import { findRun, isActiveRun, mergeLiveRun, runId, runLiveSnapshotForRuns, runStateIsTerminal } from '../../shared/run'
 
 /** What the backend last said about the runs. */
 export interface RunNewsState {
   /** Null until it has said anything. */
-  runs: readonly ProjectRecord[] | null
+  runs: readonly JsonObject[] | null
   /** The run that has the arm, or is about to. */
-  active: ProjectRecord | null
+  active: JsonObject | null
   /** The run that had the arm last, as far as it was seen from here. */
   lastActiveId: string
   /** The run that the live channel is to follow; empty for none. */
@@ -43,8 +43,8 @@ export function createRunNews() {
     channel: 'opening',
     channelError: null,
   }
-  let listed: readonly ProjectRecord[] | null = null
-  let live: ProjectRecord | null = null
+  let listed: readonly JsonObject[] | null = null
+  let live: JsonObject | null = null
   /** The list has been read again since the live record came. */
   let listAdvanced = false
   let received = 0
@@ -76,7 +76,7 @@ export function createRunNews() {
     })
   }
 
-  function keep(run: ProjectRecord, wantedTarget?: string) {
+  function keep(run: JsonObject, wantedTarget?: string) {
     if (!runId(run)) return
     // What was last heard of another run still holds.
     if (listed && live && runId(live) !== runId(run)) listed = mergeLiveRun(listed, live)
@@ -111,16 +111,16 @@ export function createRunNews() {
     },
 
     /** Takes a message of the live channel. */
-    hear(run: ProjectRecord) {
+    hear(run: JsonObject) {
       publish({ channel: 'live', channelError: null })
       keep(run)
     },
 
     /** Takes the answer to a start. */
-    begin: (run: ProjectRecord) => keep(run, runId(run)),
+    begin: (run: JsonObject) => keep(run, runId(run)),
 
     /** Sends a command about a run, which the backend answers with its record. */
-    async command(send: () => Promise<unknown>): Promise<ProjectRecord> {
+    async command(send: () => Promise<unknown>): Promise<JsonObject> {
       const receivedBefore = received
       const answer = asRecord(await send())
       if (received === receivedBefore) keep(answer)
@@ -147,7 +147,7 @@ export function createRunNews() {
 
     /** Waits for a run that has the arm, from wherever the word of it comes. */
     untilActive() {
-      return new Promise<ProjectRecord>((resolve) => {
+      return new Promise<JsonObject>((resolve) => {
         const check = () => {
           if (!state.active) return
           subscribers.delete(check)
@@ -160,7 +160,7 @@ export function createRunNews() {
 }
 
 /** Fails when the list may be incomplete: a run that is not seen must never look like an arm at rest. */
-async function loadRuns(): Promise<ProjectRecord[]> {
+async function loadRuns(): Promise<JsonObject[]> {
   const path = '/api/runs'
   const answer = await api.getRuns()
   const runs = Array.isArray(answer) ? answer : asRecord(answer).items

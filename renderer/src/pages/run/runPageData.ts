@@ -1,6 +1,6 @@
 import { api } from '../../shared/api'
+import { loadOptionalResources } from '../../shared/api/tolerant'
 import { asRecord } from '../../shared/records/record'
-import { loadOptionalResources } from '../../shared/records/tolerant'
 import { runListItems, runModelTargetId } from './runRecords'
 
 export type RunPageData = Awaited<ReturnType<typeof loadRunPageResources>>

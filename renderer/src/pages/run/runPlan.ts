@@ -3,7 +3,7 @@ import { isPhysicalK330RsFollower } from '../../shared/device/profiles'
 import { isSoftwareDeviceSetup } from '../../shared/device/setup'
 import type { Translator } from '../../shared/i18n'
 import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
-import type { ProjectRecord } from '../../shared/records/record'
+
 import {
   modelCompatibilityWarnings,
   modelRobotCompatibility,
@@ -75,10 +75,10 @@ export const FIRST_DRAFT: RunDraft = {
 
 export interface RunSituation {
   draft: RunDraft
-  model: ProjectRecord | null
-  setup: ProjectRecord
+  model: JsonObject | null
+  setup: JsonObject
   /** What the run would be computed on. */
-  hardware: ProjectRecord | null
+  hardware: JsonObject | null
   authenticated: boolean
   /** In ledger credits; null when unknown. */
   balance: number | null
@@ -100,11 +100,11 @@ export const validActionsPerChunk = (draft: RunDraft) => boundedIntegerDraft(dra
 export const validChunkThreshold = (draft: RunDraft) => boundedNumberDraft(draft.chunkThreshold, 0, 1)
 
 /** Whether the arm has a choice of robot clients, which a virtual one has not. */
-export const hasRobotClientChoice = (draft: RunDraft, setup: ProjectRecord) =>
+export const hasRobotClientChoice = (draft: RunDraft, setup: JsonObject) =>
   draft.mode === 'cloud' && isPhysicalK330RsFollower(runSetupRobotType(setup))
 
 /** The training job whose result the cloud still has; empty for every other model. */
-function cloudRetainedArtifactJobId(model: ProjectRecord | null): string {
+function cloudRetainedArtifactJobId(model: JsonObject | null): string {
   const isFromCloud = text(model, 'source_kind', 'sourceKind') === 'cloud_training'
   return isFromCloud ? text(model, 'source_cloud_job_id', 'sourceCloudJobId') : ''
 }
@@ -178,5 +178,5 @@ export function runStartRequest(situation: RunSituation): JsonObject {
 }
 
 /** What a run of this kind can be computed on. */
-export const selectableHardware = (hardware: readonly ProjectRecord[], draft: RunDraft) =>
+export const selectableHardware = (hardware: readonly JsonObject[], draft: RunDraft) =>
   hardware.filter((entry) => isLocalComputeHardware(entry) === runsOnThisComputer(draft))

@@ -1,7 +1,7 @@
 import { api, describeTaskError } from '../../shared/api'
 import type { CameraPreviewItem } from '../../shared/camera/CameraPreview'
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { firstPresent, type JsonObject } from '../../shared/records/record'
 import { runFiniteNumber } from '../../shared/run'
 import {
   cameraRoleLabel,
@@ -18,21 +18,21 @@ interface RunPreviewBadge {
 }
 
 /** Null when the setup does not tell. */
-export function runSetupPreviewsEnabled(setup: ProjectRecord): boolean | null {
+export function runSetupPreviewsEnabled(setup: JsonObject): boolean | null {
   const enabled = firstPresent(setup, 'previews_enabled', 'previewsEnabled')
   return typeof enabled === 'boolean' ? enabled : null
 }
 
-function hasSecondaryCamera(setup: ProjectRecord): boolean {
+function hasSecondaryCamera(setup: JsonObject): boolean {
   const mode = text(setup, 'camera_setup_mode', 'cameraSetupMode').toLowerCase()
   return mode === 'front_side' && runSetupCameraWristIndex(setup) !== ''
 }
 
-export const secondaryCameraLabel = (setup: ProjectRecord, t: Translator) =>
+export const secondaryCameraLabel = (setup: JsonObject, t: Translator) =>
   cameraRoleLabel(runSetupCameraWristRole(setup) || 'side', t)
 
 interface PreviewSituation {
-  setup: ProjectRecord
+  setup: JsonObject
   /** The run that has the cameras; empty when there is none. */
   runId: string
   /** The cameras are on their way to the run. */
@@ -99,7 +99,7 @@ export function runPreviewCameras(
 }
 
 /** Which camera is bound to which place. */
-export function runPreviewCameraBadges(setup: ProjectRecord, t: Translator): RunPreviewBadge[] {
+export function runPreviewCameraBadges(setup: JsonObject, t: Translator): RunPreviewBadge[] {
   const role = runSetupCameraWristRole(setup)
   return [
     { key: 'front', label: t('run.preview.front'), value: runSetupCameraFrontIndex(setup) },
@@ -112,7 +112,7 @@ export function runStartCameraSummary(badges: readonly RunPreviewBadge[], t: Tra
 }
 
 /** How a camera's pictures come along; nothing for a camera that has no state. */
-export function runMediaStatusBadges(status: ProjectRecord, secondaryLabel: string, t: Translator): RunPreviewBadge[] {
+export function runMediaStatusBadges(status: JsonObject, secondaryLabel: string, t: Translator): RunPreviewBadge[] {
   const state = text(status, 'state')
   if (!state) return []
   const role = text(status, 'camera').toLowerCase() || 'unknown'

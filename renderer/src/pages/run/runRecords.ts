@@ -1,6 +1,6 @@
 import type { Translator } from '../../shared/i18n'
 import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
-import { asRecord, firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject } from '../../shared/records/record'
 import { type MaybeRun, runFiniteNumber, runStringValue } from '../../shared/run'
 
 /** Texts and numbers only: whatever else a record holds says nothing on this screen. */
@@ -8,14 +8,14 @@ export function str(value: unknown, fallback = '—'): string {
   return runStringValue(value) || fallback
 }
 
-export function text(record: ProjectRecord | null | undefined, ...names: string[]): string {
+export function text(record: JsonObject | null | undefined, ...names: string[]): string {
   return str(firstPresent(record ?? {}, ...names), '')
 }
 
 type RunListKey = 'models' | 'computeHardware'
 
 /** The rows of one list, however deep the payload wraps it. */
-export function runListItems(payload: ProjectRecord | null, key: RunListKey): ProjectRecord[] {
+export function runListItems(payload: JsonObject | null, key: RunListKey): JsonObject[] {
   const { [key]: value, hardware, items } = payload ?? {}
   const legacyKey = key === 'computeHardware' ? 'hardware' : key
   const legacy = key === 'computeHardware' ? asRecord(hardware) : {}
@@ -66,9 +66,9 @@ export const runBackendValue = (run: MaybeRun) =>
   text(run, 'run_backend', 'runBackend', 'inference_target', 'inferenceTarget')
 
 /** The first of equal times; a run without a time is never later than another. */
-export function latestRunByTime(runs: readonly ProjectRecord[]): ProjectRecord | null {
-  const time = (run: ProjectRecord) => Date.parse(text(run, 'updated_at', 'updatedAt', 'created_at', 'createdAt'))
-  return runs.reduce<ProjectRecord | null>((latest, run) => {
+export function latestRunByTime(runs: readonly JsonObject[]): JsonObject | null {
+  const time = (run: JsonObject) => Date.parse(text(run, 'updated_at', 'updatedAt', 'created_at', 'createdAt'))
+  return runs.reduce<JsonObject | null>((latest, run) => {
     if (!latest) return run
     const [before, after] = [time(latest), time(run)]
     return !Number.isNaN(after) && (Number.isNaN(before) || after > before) ? run : latest
@@ -76,23 +76,23 @@ export function latestRunByTime(runs: readonly ProjectRecord[]): ProjectRecord |
 }
 
 /** Here the first name that says something counts, not the first one that is there. */
-export function runModelDisplayName(model: ProjectRecord | null, fallback = ''): string {
+export function runModelDisplayName(model: JsonObject | null, fallback = ''): string {
   const names = ['display_name', 'displayName', 'model_name', 'modelName', 'name', 'model_id', 'modelId']
   return names.map((name) => str(model?.[name], '')).find(Boolean) ?? fallback
 }
 
-export const runModelTargetId = (model: ProjectRecord | null) => text(model, 'model_id', 'modelId', 'id')
+export const runModelTargetId = (model: JsonObject | null) => text(model, 'model_id', 'modelId', 'id')
 
 /** Of a model or of a run. */
-export const modelPolicy = (record: ProjectRecord | null) =>
+export const modelPolicy = (record: JsonObject | null) =>
   text(record, 'policy_type', 'policyType', 'policy').toLowerCase()
 
-export const modelTaskText = (model: ProjectRecord | null) => text(model, 'task_text', 'taskText')
+export const modelTaskText = (model: JsonObject | null) => text(model, 'task_text', 'taskText')
 
-export const modelTrainSteps = (model: ProjectRecord | null) =>
+export const modelTrainSteps = (model: JsonObject | null) =>
   runFiniteNumber(firstPresent(model ?? {}, 'train_steps', 'trainSteps', 'steps'))
 
 const LANGUAGE_POLICIES = ['groot', 'gr00t_n1_7', 'gr00t_n1_5', 'pi05', 'pi0', 'smolvla', 'vla']
 
 /** Whether the policy follows an instruction. */
-export const runPolicyUsesLanguage = (record: ProjectRecord | null) => LANGUAGE_POLICIES.includes(modelPolicy(record))
+export const runPolicyUsesLanguage = (record: JsonObject | null) => LANGUAGE_POLICIES.includes(modelPolicy(record))

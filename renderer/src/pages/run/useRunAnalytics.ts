@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { type AnalyticsParams, analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import { setupRobotHardwareId } from '../../shared/device/setup'
-import type { ProjectRecord } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { findRun, RUN_TERMINAL_STATUSES, runStatus } from '../../shared/run'
 import { computeHardwareTargetId } from './inferenceHardware'
 import type { RunSituation } from './runPlan'
@@ -15,10 +15,10 @@ interface StartedRun {
 }
 
 /** Reports how the runs that were started here went. */
-export function useRunAnalytics(runs: readonly ProjectRecord[] | null) {
+export function useRunAnalytics(runs: readonly JsonObject[] | null) {
   const started = useRef<StartedRun | null>(null)
 
-  const report = useEffectEvent((listed: readonly ProjectRecord[]) => {
+  const report = useEffectEvent((listed: readonly JsonObject[]) => {
     const record = started.current
     const run = record && findRun(listed, record.id)
     if (!run) return

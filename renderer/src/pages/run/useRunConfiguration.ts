@@ -1,13 +1,13 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api } from '../../shared/api'
+import { hasResourceWarning } from '../../shared/api/tolerant'
 import { billingWalletCredits } from '../../shared/credits'
 import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/desktop/debugAdvanced'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
-import { asRecord, type ProjectRecord } from '../../shared/records/record'
-import { hasResourceWarning } from '../../shared/records/tolerant'
+import { asRecord, type JsonObject } from '../../shared/records/record'
 import { runId, runInferenceMode } from '../../shared/run'
 import { modelRobotCompatibility } from '../../shared/runModelCompatibility'
 import { computeHardwareTargetId, inferenceHardwareOptions, preferredComputeHardwareId } from './inferenceHardware'
@@ -28,7 +28,7 @@ interface RunConfigurationOptions {
   action: AsyncAction
   data: RunPageData | null
   /** The run that has the arm: while there is one, its own configuration is shown. */
-  activeRun: ProjectRecord | null
+  activeRun: JsonObject | null
   /** The runs could not be read. */
   runsUnavailable: boolean
 }
@@ -138,7 +138,7 @@ export function useRunConfiguration({ action, data, activeRun, runsUnavailable }
   }
 }
 
-const taskPrefill = (model: ProjectRecord | null) => (runPolicyUsesLanguage(model) ? modelTaskText(model) : '')
+const taskPrefill = (model: JsonObject | null) => (runPolicyUsesLanguage(model) ? modelTaskText(model) : '')
 
 function subscribeToExpertSwitch(notify: () => void) {
   window.addEventListener(DEBUG_ADVANCED_CHANGED_EVENT, notify)

@@ -6,6 +6,7 @@ import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { remoteSessionList } from '../../shared/remoteSession'
 import { SessionRecordDetailSection } from './SessionRecordDetailSection'
 import { SessionRecordListSection } from './SessionRecordListSection'
+import '../../styles/sessionRecords.css'
 
 /** Who has driven the arm from afar, and how each visit ended. */
 export function SessionRecordsPage() {

@@ -5,7 +5,7 @@ import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { pushNoticeToast } from '../../shared/kit/toast'
-import { asRecord, firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
 import { SettingsStorageSection } from './SettingsStorageSection'
 import {
@@ -36,12 +36,12 @@ interface SettingsStorageWorkspaceProps {
 export function SettingsStorageWorkspace({ active, action }: SettingsStorageWorkspaceProps) {
   const t = useT()
   const present = usePresence()
-  const [scan, setScan] = useState<ProjectRecord>({})
-  const [plan, setPlan] = useState<ProjectRecord | null>(null)
+  const [scan, setScan] = useState<JsonObject>({})
+  const [plan, setPlan] = useState<JsonObject | null>(null)
   const [confirming, setConfirming] = useState(false)
   const [level, setLevel] = useState<CleanupLevel>('recommended')
   const [draft, setDraft] = useState<PolicyDraft>({})
-  const [exports, setExports] = useState<readonly ProjectRecord[]>([])
+  const [exports, setExports] = useState<readonly JsonObject[]>([])
   const storage = useResource(() => (active ? loadStorageRecords() : Promise.resolve(null)), [active])
   const policyTexts = storagePolicyTexts(asRecord(storage.data?.policy), draft)
   const reload = () => storage.reload({ silent: true })
@@ -173,6 +173,6 @@ function identityOf(plan: unknown) {
   return { planId: str(firstPresent(record, 'plan_id', 'planId'), ''), digest: str(record.digest, '') }
 }
 
-function requireDone({ ok, error }: ProjectRecord, failureText: string) {
+function requireDone({ ok, error }: JsonObject, failureText: string) {
   if (ok === false) throw new Error(str(error, failureText))
 }

@@ -1,5 +1,5 @@
 import type { TranslationKey, Translator } from '../../shared/i18n'
-import { asRecord, type ProjectRecord } from '../../shared/records/record'
+import { asRecord, type JsonObject } from '../../shared/records/record'
 
 export type DataLocationBlockedReason = 'unsupported_platform' | 'env_override' | 'runtime_unavailable'
 
@@ -29,7 +29,7 @@ export interface DataMigrationPreflight {
 export interface DataMigrationFailure {
   ok: false
   code: string
-  detail: ProjectRecord
+  detail: JsonObject
 }
 
 export interface DataMigrationProgress {
@@ -44,7 +44,7 @@ export interface DataMigrationResult {
   ok: boolean
   code: string
   dataRoot: string
-  detail: ProjectRecord
+  detail: JsonObject
 }
 
 export type DataLocationFlow =
@@ -218,7 +218,7 @@ export function dataLocationBytesText(bytes: number): string {
 }
 
 /** Only the code decides: what a program wrote for its makers is never shown. */
-export function dataMigrationErrorMessage(code: string, detail: ProjectRecord, t: Translator): string {
+export function dataMigrationErrorMessage(code: string, detail: JsonObject, t: Translator): string {
   const known = DATA_MIGRATION_ERROR_CODES.find((name) => name === code) ?? 'unexpected'
   const key: TranslationKey = `settings.dataLocation.error.${known}`
   // The texts take what they need of these.
@@ -256,7 +256,7 @@ const isNearPathLimit = (path: string) => path.length + PATH_RESERVE_CHARS > MAX
 export const dataRootNearPathLimit = (dataRoot: string) => isNearPathLimit(dataRoot.trim())
 
 /** A disk that seems to refuse links may in truth only have refused so long a path. */
-export function migrationLinkFailureLikelyDeep(code: string, detail: ProjectRecord): boolean {
+export function migrationLinkFailureLikelyDeep(code: string, detail: JsonObject): boolean {
   if (code !== 'link_unsupported' && code !== 'link_check_failed') return false
   return isNearPathLimit(text(detail.target).replace(/[\\/][^\\/]*$/, ''))
 }

@@ -1,5 +1,5 @@
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { firstPresent, type JsonObject } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
 import { type SettingsAccount, settingsDateTimeText } from './data/settingsData'
 
@@ -10,7 +10,7 @@ export type ProfileField = (typeof PROFILE_FIELDS)[number]
 /** Only what was typed. Everything else follows the stored profile. */
 export type ProfileDraft = Partial<Record<ProfileField, string>>
 
-export function editedProfile(profile: ProjectRecord, draft: ProfileDraft): Record<ProfileField, string> {
+export function editedProfile(profile: JsonObject, draft: ProfileDraft): Record<ProfileField, string> {
   const texts = PROFILE_FIELDS.map((field) => [field, (draft[field] ?? str(profile[field], '')).trim()])
   return Object.fromEntries(texts) as Record<ProfileField, string>
 }

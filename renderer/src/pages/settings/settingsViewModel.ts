@@ -1,4 +1,5 @@
 import type { TranslationKey, Translator } from '../../shared/i18n'
+import type { JsonObject } from '../../shared/records/record'
 import { firstPresent } from '../../shared/records/record'
 import { normalizedStatus, str } from '../../shared/records/settingsRecord'
 
@@ -90,8 +91,6 @@ function durationText(ms: number, dayUnit: string) {
   return days > 0 ? `${days}${dayUnit} ${clock}` : clock
 }
 
-type HardwareRow = Record<string, unknown>
-
 export interface HardwareSelectOption {
   key: string
   value: string
@@ -107,23 +106,23 @@ const CLOUD_AUTO: HardwareSelectOption = {
 }
 
 /** What a training may run on by default: this computer. Cloud hardware is chosen when a training starts. */
-export function trainingHardwareOptions(computeHardware: HardwareRow[]): HardwareRow[] {
+export function trainingHardwareOptions(computeHardware: JsonObject[]): JsonObject[] {
   return computeHardware.filter((row) =>
     [hardwareId(row), str(firstPresent(row, 'gpu', 'device'), '')].some((text) => text.toLowerCase() === 'local'),
   )
 }
 
-export function trainingHardwareSelectOptions(localRows: HardwareRow[], t: Translator): HardwareSelectOption[] {
+export function trainingHardwareSelectOptions(localRows: JsonObject[], t: Translator): HardwareSelectOption[] {
   return localRows.map((row) => {
     const target = hardwareId(row) || 'local'
     return { key: target, value: target, label: t('settings.hardware.localFree'), disabled: false }
   })
 }
 
-export function runHardwareSelectOptions(computeHardware: HardwareRow[], t: Translator): HardwareSelectOption[] {
+export function runHardwareSelectOptions(computeHardware: JsonObject[], t: Translator): HardwareSelectOption[] {
   return [...trainingHardwareSelectOptions(trainingHardwareOptions(computeHardware), t), CLOUD_AUTO]
 }
 
-function hardwareId(row: HardwareRow) {
+function hardwareId(row: JsonObject) {
   return str(firstPresent(row, 'hardware_id', 'hardwareId', 'id'), '')
 }

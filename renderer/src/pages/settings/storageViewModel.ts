@@ -1,6 +1,6 @@
 import type { WebuiRequests } from '../../../../contract/webui'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject } from '../../shared/records/record'
 import { normalizedStatus, str } from '../../shared/records/settingsRecord'
 
 export const GIB = 1024 ** 3
@@ -58,7 +58,7 @@ export function storageBytesText(value: unknown): string {
   return `${size.toFixed(size >= 10 || units.length === 5 ? 0 : 1)} ${units[0]}`
 }
 
-export function storageEntries(value: unknown): [string, ProjectRecord][] {
+export function storageEntries(value: unknown): [string, JsonObject][] {
   return Object.entries(asRecord(value)).map(([key, entry]) => [key, asRecord(entry)])
 }
 
@@ -69,16 +69,12 @@ export function storageZoneLabel(id: string, t: Translator): string {
   return isKnownZone(id) ? t(`settings.storage.zone.${id}`) : id
 }
 
-const phaseOf = (transaction: ProjectRecord) => normalizedStatus(firstPresent(transaction, 'phase', 'status'))
-const transactionIdOf = (transaction: ProjectRecord) =>
+const phaseOf = (transaction: JsonObject) => normalizedStatus(firstPresent(transaction, 'phase', 'status'))
+const transactionIdOf = (transaction: JsonObject) =>
   str(firstPresent(transaction, 'transaction_id', 'transactionId'), '')
 
 /** Whether something is still at work, so that the screen should look again. */
-export function storageActivityActive(
-  scan: ProjectRecord,
-  transaction: ProjectRecord,
-  lastExport: ProjectRecord,
-): boolean {
+export function storageActivityActive(scan: JsonObject, transaction: JsonObject, lastExport: JsonObject): boolean {
   const isUnderWay = (status: string) => status !== '' && status !== 'failed' && !storageTerminalPhases.has(status)
   const phase = phaseOf(transaction)
   return (
@@ -88,9 +84,9 @@ export function storageActivityActive(
   )
 }
 
-export function storagePlanSummary(plan: ProjectRecord, t: Translator) {
+export function storagePlanSummary(plan: JsonObject, t: Translator) {
   const candidates = list(plan.candidates).map(asRecord)
-  const zoneOf = (candidate: ProjectRecord) => str(candidate.zone, 'other')
+  const zoneOf = (candidate: JsonObject) => str(candidate.zone, 'other')
   const total =
     firstPresent(plan, 'required_bytes', 'requiredBytes') ??
     candidates.reduce((sum, { size }) => sum + storageBytes(size), 0)
@@ -133,7 +129,7 @@ export const policyFields = Object.keys(POLICY_FIELDS) as PolicyField[]
 /** Only what was typed. Everything else follows the stored policy. */
 export type PolicyDraft = Partial<Record<PolicyField, string>>
 
-export function storagePolicyTexts(policy: ProjectRecord, draft: PolicyDraft): Record<PolicyField, string> {
+export function storagePolicyTexts(policy: JsonObject, draft: PolicyDraft): Record<PolicyField, string> {
   const warnings = asRecord(firstPresent(policy, 'zone_warning_bytes', 'zoneWarningBytes'))
   const isRead = Object.keys(policy).length > 0
   const reserve = storageBytes(firstPresent(policy, 'minimum_reserve_bytes', 'minimumReserveBytes'))
@@ -181,8 +177,8 @@ interface SettingsStorageInput {
   records: StorageRecords
   /** Why the records could not be read. */
   error: string
-  plan: ProjectRecord | null
-  exports: readonly ProjectRecord[]
+  plan: JsonObject | null
+  exports: readonly JsonObject[]
   translate: Translator
 }
 
@@ -235,7 +231,7 @@ export type SettingsStorageViewModel = ReturnType<typeof buildSettingsStorageVie
 export type StorageTransactionView = NonNullable<SettingsStorageViewModel['transaction']>
 export type StorageZoneView = SettingsStorageViewModel['zones'][number]
 
-function buildStorageCapacityView(overview: ProjectRecord, policy: ProjectRecord, t: Translator) {
+function buildStorageCapacityView(overview: JsonObject, policy: JsonObject, t: Translator) {
   const ratio = storageBytes(firstPresent(policy, 'reserve_ratio', 'reserveRatio'))
   const minimum = storageBytes(firstPresent(policy, 'minimum_reserve_bytes', 'minimumReserveBytes') ?? GIB)
   return storageEntries(overview.volumes).map(([id, volume]) => {
@@ -257,7 +253,7 @@ function buildStorageCapacityView(overview: ProjectRecord, policy: ProjectRecord
   })
 }
 
-function buildStorageTransactionView(transaction: ProjectRecord, t: Translator) {
+function buildStorageTransactionView(transaction: JsonObject, t: Translator) {
   const id = transactionIdOf(transaction)
   if (!id) return null
   const phase = phaseOf(transaction)

@@ -1,14 +1,14 @@
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord } from '../../shared/records/record'
+import { firstPresent, type JsonObject } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
 import { settingsSoftwareStatusLabel } from './settingsViewModel'
 
 /** The two ways to a newer application: a release that it unpacks beside itself, or a whole new desktop application. */
 export interface UpdateChannels {
-  product: ProjectRecord
+  product: JsonObject
   /** What the last check offered as a new desktop application. */
-  shellOffer: ProjectRecord
-  shellStatus: ProjectRecord
+  shellOffer: JsonObject
+  shellStatus: JsonObject
 }
 
 /** What the shell around the page can do. */
@@ -37,7 +37,7 @@ export function buildUpdateViewModel(channels: UpdateChannels, abilities: Update
   const installerRequired = firstPresent(product, 'installer_required', 'installerRequired') === true
   const current = shellActive ? shellChannel(channels) : productChannel(product)
   const { available, downloading, ready } = current
-  const allowed = (product.actions ?? {}) as ProjectRecord
+  const allowed = (product.actions ?? {}) as JsonObject
   const canDownload = shellActive || (!installerRequired && allowed.can_download !== false && abilities.downloadProduct)
   const canApply = shellActive
     ? abilities.applyShell
@@ -77,12 +77,12 @@ export function shellTargetVersion({ shellOffer, shellStatus }: Omit<UpdateChann
   return str('version' in shellOffer ? shellOffer.version : shellStatus.pending_version, '')
 }
 
-export const productTargetVersion = (product: ProjectRecord) =>
+export const productTargetVersion = (product: JsonObject) =>
   str(firstPresent(product, 'product_version', 'productVersion'), '')
 
-const productPhase = (product: ProjectRecord) => str(firstPresent(product, 'update_phase', 'updatePhase'), '')
+const productPhase = (product: JsonObject) => str(firstPresent(product, 'update_phase', 'updatePhase'), '')
 
-function productChannel(product: ProjectRecord): Channel {
+function productChannel(product: JsonObject): Channel {
   return {
     version: productTargetVersion(product),
     available: firstPresent(product, 'update_available', 'updateAvailable') === true,
@@ -111,15 +111,15 @@ function updateStatusText(
   return settingsSoftwareStatusLabel(product.status ?? product.download_state, t, 'settings.software.updateUnknown')
 }
 
-function shellProgress(status: ProjectRecord, t: Translator): UpdateProgress {
+function shellProgress(status: JsonObject, t: Translator): UpdateProgress {
   // Null means "not known yet" here, which the number 0 would not.
   const percent = status.download_percent === null ? null : percentage(status.download_percent)
   if (percent === null) return { percent, label: t('settings.update.status.downloading') }
   return { percent, label: progressLabel(percent, status.download_bytes_done, status.download_bytes_total, t) }
 }
 
-function productProgress(product: ProjectRecord, t: Translator): UpdateProgress {
-  const progress = (product.progress ?? {}) as ProjectRecord
+function productProgress(product: JsonObject, t: Translator): UpdateProgress {
+  const progress = (product.progress ?? {}) as JsonObject
   const phase = productPhase(product)
   const percent = phase === 'downloading' ? percentage(progress.percent) : null
   if (percent === null) {

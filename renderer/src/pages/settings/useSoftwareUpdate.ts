@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { api, describeTaskError } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { asRecord, type ProjectRecord } from '../../shared/records/record'
+import { asRecord, type JsonObject } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
 import type { SettingsData } from './data/settingsData'
 import {
@@ -26,13 +26,13 @@ interface SoftwareUpdateInput {
 /** Finds, fetches and installs a newer application, by whichever of the two ways has one. */
 export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpdateInput) {
   const t = useT()
-  const [productOffer, setProductOffer] = useState<ProjectRecord>({})
-  const [shellOffer, setShellOffer] = useState<ProjectRecord>({})
-  const [lastShellStatus, setLastShellStatus] = useState<ProjectRecord>({})
+  const [productOffer, setProductOffer] = useState<JsonObject>({})
+  const [shellOffer, setShellOffer] = useState<JsonObject>({})
+  const [lastShellStatus, setLastShellStatus] = useState<JsonObject>({})
   const [applying, setApplying] = useState(false)
   const webui = window.webui
 
-  const product: ProjectRecord = { ...asRecord(data?.update), ...productOffer }
+  const product: JsonObject = { ...asRecord(data?.update), ...productOffer }
   const readShellStatus = asRecord(data?.shellUpdate)
   const shellStatus = { ...readShellStatus, ...asRecord(shellOffer.status), ...lastShellStatus }
   const channels = { product, shellOffer, shellStatus }

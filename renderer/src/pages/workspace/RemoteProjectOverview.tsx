@@ -1,5 +1,5 @@
 import { useT } from '../../shared/i18n'
-import type { ProjectRecord } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { RemoteCurrentSessionCard } from './RemoteCurrentSessionCard'
 import { RemoteReadinessCard } from './RemoteReadinessCard'
 import { RemoteRecentSessionsCard } from './RemoteRecentSessionsCard'
@@ -9,7 +9,7 @@ import { remoteReadinessSteps } from './remoteReadinessSteps'
 import { useRemoteOverview } from './useRemoteOverview'
 
 /** Whether the arm is ready for somebody far away, whether he may come in, and whether he is there. */
-export function RemoteProjectOverview({ setup }: { setup: ProjectRecord }) {
+export function RemoteProjectOverview({ setup }: { setup: JsonObject }) {
   const t = useT()
   const overview = useRemoteOverview()
   const steps = remoteReadinessSteps(setup, t)

@@ -1,4 +1,5 @@
 import { api } from '../../shared/api'
+import { loadOptionalResources } from '../../shared/api/tolerant'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { EmptyState, ErrorNotice } from '../../shared/kit/layout'
@@ -6,9 +7,8 @@ import { PanelCard } from '../../shared/kit/PanelCard'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { projectAssetTimeText } from '../../shared/project'
 import { projectRecordId } from '../../shared/projectList'
-import { asRecord, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, type JsonObject, str } from '../../shared/records/record'
 import { recordTimeText } from '../../shared/records/recordTime'
-import { loadOptionalResources } from '../../shared/records/tolerant'
 import { RemoteProjectOverview } from './RemoteProjectOverview'
 import { useArmRecheckWorkflow } from './useArmRecheckWorkflow'
 import { WorkspaceArmSection } from './WorkspaceArmSection'
@@ -16,6 +16,7 @@ import { WorkspaceAssetsSection } from './WorkspaceAssetsSection'
 import { WorkspaceCloudCard } from './WorkspaceCloudCard'
 import { WorkspaceWorkflowSection } from './WorkspaceWorkflowSection'
 import { buildWorkspaceDashboardViewModel } from './workspaceDashboardViewModel'
+import '../../styles/workspace.css'
 
 export function WorkspacePage() {
   const t = useT()
@@ -79,7 +80,7 @@ async function loadWorkspaceResources() {
   return { ...optional, workspace }
 }
 
-function workspaceAssetItems(assets: ProjectRecord, key: string): ProjectRecord[] {
+function workspaceAssetItems(assets: JsonObject, key: string): JsonObject[] {
   const list = [assets[key], asRecord(assets[key]).items].find(Array.isArray) ?? []
   return list.map(asRecord)
 }

@@ -1,10 +1,10 @@
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import type { WorkspaceStep } from './WorkspaceSteps'
 
 /** How far the one arm and the cameras are that a remote operator needs. */
-export function remoteReadinessSteps(setup: ProjectRecord, t: Translator): WorkspaceStep[] {
+export function remoteReadinessSteps(setup: JsonObject, t: Translator): WorkspaceStep[] {
   const port = str(firstPresent(setup, 'robot_port', 'robotPort'), '')
   const model = formatRobotTypeLabel(firstPresent(setup, 'robot_model', 'robotModel'), port)
   const calibrated = setup.calibration_ready === true

@@ -5,13 +5,13 @@ import { setupRobotHardwareId, setupRobotModel, setupRobotType } from '../../sha
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { t } from '../../shared/i18n'
 import { dismissToast, pushNoticeToast, pushToast, useActionToastFeedback } from '../../shared/kit/toast'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 
 const WARNING = 'workspace:arm-connection'
 
 interface Dependencies {
   projectId: string
-  setup: ProjectRecord
+  setup: JsonObject
   reload: () => unknown
 }
 
@@ -26,7 +26,7 @@ export function useArmRecheckWorkflow({ projectId, setup, reload }: Dependencies
     const context = connectionContext(projectId, setup)
     trackAnalyticsEvent('robot_connect_start', context)
 
-    let connection: ProjectRecord = {}
+    let connection: JsonObject = {}
     const result = await runResult(async () => {
       connection = asRecord(await api.recheckArmConnection(projectId))
     })
@@ -60,9 +60,9 @@ export function useArmRecheckWorkflow({ projectId, setup, reload }: Dependencies
 }
 
 /** Undefined instead of an empty text, which is left out of an event. */
-const text = (record: ProjectRecord, ...keys: string[]) => str(firstPresent(record, ...keys), '') || undefined
+const text = (record: JsonObject, ...keys: string[]) => str(firstPresent(record, ...keys), '') || undefined
 
-function connectionContext(projectId: string, setup: ProjectRecord) {
+function connectionContext(projectId: string, setup: JsonObject) {
   return {
     project_id: projectId,
     robot_id: setupRobotHardwareId(setup) || undefined,
@@ -73,7 +73,7 @@ function connectionContext(projectId: string, setup: ProjectRecord) {
 }
 
 /** As the check tells them, else as the setup has them. */
-function connectionDetails(connection: ProjectRecord, setup: ProjectRecord) {
+function connectionDetails(connection: JsonObject, setup: JsonObject) {
   const detail = (...keys: string[]) =>
     str(firstPresent(connection, ...keys) ?? firstPresent(setup, ...keys), '') || undefined
   return {

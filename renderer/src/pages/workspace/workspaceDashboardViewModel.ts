@@ -13,16 +13,16 @@ import {
   projectStatusBadge,
   projectTrainJobSucceeded,
 } from '../../shared/project'
-import { asRecord, firstPresent, type ProjectRecord, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import type { WorkspaceStep } from './WorkspaceSteps'
 
 export interface WorkspaceDashboardInput {
-  project: ProjectRecord
-  datasets: readonly ProjectRecord[]
-  models: readonly ProjectRecord[]
-  trainJobs: readonly ProjectRecord[]
-  setup: ProjectRecord
-  armConnection: ProjectRecord
+  project: JsonObject
+  datasets: readonly JsonObject[]
+  models: readonly JsonObject[]
+  trainJobs: readonly JsonObject[]
+  setup: JsonObject
+  armConnection: JsonObject
   t: Translator
   /** Gives the empty text for no time. */
   formatCheckedTime: (value: unknown) => string

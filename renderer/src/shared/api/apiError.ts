@@ -1,5 +1,6 @@
-/** A JSON object: every record that the backend sends, and every body that it gets. */
-export type JsonObject = Record<string, unknown>
+import type { JsonObject } from '../records/record'
+
+export type { JsonObject }
 
 export function isRecord(value: unknown): value is JsonObject {
   return typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -1,5 +1,5 @@
 import { normalizedDeviceState } from '../device/workflowRecords'
-import { asRecord, firstPresent, type ProjectRecord } from '../records/record'
+import { asRecord, firstPresent, type JsonObject } from '../records/record'
 
 /**
  * Whether a hardware task, or its current job, holds the follower in pure damping: the arm can be guided by hand and
@@ -14,11 +14,11 @@ export function isHardwareReleasedRuntime(runtime: unknown): boolean {
   return asRecord(runtime).released === true || activeJob(runtime).released === true
 }
 
-function activeJob(runtime: unknown): ProjectRecord {
+function activeJob(runtime: unknown): JsonObject {
   return asRecord(firstPresent(asRecord(runtime), 'active_job', 'activeJob'))
 }
 
-function isHeld(record: ProjectRecord): boolean {
+function isHeld(record: JsonObject): boolean {
   const { confirmed, release_confirmed, releaseConfirmed, released, phase, status } = record
   if ([confirmed, release_confirmed, releaseConfirmed, released].includes(true)) return false
   const machineState = firstPresent(record, 'machine_state', 'machineState')

@@ -1,5 +1,5 @@
 import { isRecord } from '../api'
-import { asRecord, firstPresent, num, type ProjectRecord } from '../records/record'
+import { asRecord, firstPresent, type JsonObject, num } from '../records/record'
 import { cameraBindingPayload } from './cameraBinding'
 import { stringValue } from './normalization'
 import type { DeviceSetupDraft } from './setup'
@@ -82,7 +82,7 @@ export function nearest<Item>(items: readonly Item[], distance: (item: Item) => 
   return items.toSorted((one, other) => distance(one) - distance(other))[0] ?? null
 }
 
-function findCamera(cameras: readonly unknown[], source: string): ProjectRecord | null {
+function findCamera(cameras: readonly unknown[], source: string): JsonObject | null {
   const selected = source.trim()
   const names = ['index_or_path', 'indexOrPath', 'device_path', 'devicePath', 'path', 'id']
   if (!selected) return null

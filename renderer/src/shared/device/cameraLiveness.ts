@@ -1,4 +1,4 @@
-import { asRecord, firstPresent, type ProjectRecord } from '../records/record'
+import { asRecord, firstPresent, type JsonObject } from '../records/record'
 import { stringValue } from './normalization'
 
 export type CameraLivenessRole = 'front' | 'wrist'
@@ -16,7 +16,7 @@ export function missingCameraRoleKeys(verdict: unknown): CameraLivenessRole[] {
 /** The roles without a camera. A setup that could not be read is not held against the operator. */
 export function unboundCameraRoles(setup: unknown): CameraLivenessRole[] {
   if (typeof setup !== 'object' || setup === null) return []
-  const record = setup as ProjectRecord
+  const record = setup as JsonObject
   const skipped = record.camera_setup_skipped === true || record.cameraSetupSkipped === true
   const isBound = (...names: string[]) => !skipped && stringValue(firstPresent(record, ...names)) !== ''
   const unbound: CameraLivenessRole[] = []

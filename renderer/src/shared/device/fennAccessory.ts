@@ -1,8 +1,7 @@
 import type { Translator } from '../i18n'
+import type { JsonObject } from '../records/record'
 import { asRecord, firstPresent } from '../records/record'
 import { str } from '../records/settingsRecord'
-
-type FennRecord = Record<string, unknown>
 
 /** The modes of the Fenn terminal accessory, in the order of their buttons. */
 export const fennModes = ['model', 'dataset', 'jog'] as const
@@ -28,28 +27,28 @@ export function normalizeFennMode(value: unknown): FennMode {
   return fennModes.find((known) => known === mode) ?? 'model'
 }
 
-export function fennPorts(payload: unknown): FennRecord[] {
+export function fennPorts(payload: unknown): JsonObject[] {
   const { ports } = asRecord(payload)
   return Array.isArray(ports) ? ports.map(asRecord) : []
 }
 
-export function fennPortPath(port: FennRecord): string {
+export function fennPortPath(port: JsonObject): string {
   return str(port.path, '')
 }
 
 /** The port in use, else the first that the robot leaves free. Where it leaves none, the backend has the last word. */
-export function suggestedFennPort(status: FennRecord, ports: FennRecord[]): string {
+export function suggestedFennPort(status: JsonObject, ports: JsonObject[]): string {
   const [first] = [...ports.filter((port) => port.reserved !== true), ...ports]
   return str(status.port, '') || (first ? fennPortPath(first) : '')
 }
 
-export function fennPortLabel(port: FennRecord, fallback: string): string {
+export function fennPortLabel(port: JsonObject, fallback: string): string {
   const name = str(firstPresent(port, 'display_name', 'displayName', 'description', 'manufacturer'), '')
   return [name, fennPortPath(port)].filter(Boolean).join(' - ') || fallback
 }
 
 /** A port that the robot uses stays in the list, so that the operator sees why it cannot be chosen. */
-export function fennPortSelectOptions(ports: FennRecord[], t: Translator): FennPortSelectOption[] {
+export function fennPortSelectOptions(ports: JsonObject[], t: Translator): FennPortSelectOption[] {
   return ports.map((port, index) => {
     const path = fennPortPath(port)
     const reserved = port.reserved === true
@@ -78,6 +77,6 @@ export function fennModeSelectOptions(
   }))
 }
 
-export function fennStatusLabel(status: FennRecord, t: Translator): string {
+export function fennStatusLabel(status: JsonObject, t: Translator): string {
   return status.connected === true ? t('status.ready') : str(status.status, t('common.unavailable'))
 }

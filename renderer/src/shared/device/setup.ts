@@ -1,10 +1,10 @@
-import { firstPresent, num, type ProjectRecord } from '../records/record'
+import { firstPresent, type JsonObject, num } from '../records/record'
 import { cameraBindingPayload, cameraStableBindingPayload } from './cameraBinding'
 import { stringValue } from './normalization'
 import { DEVICE_HARDWARE_PROFILES, DEVICE_SOFTWARE_PROFILES, type DeviceProfileId } from './profiles'
 
 /** The backend's device setup, as it came. */
-export type SetupRecord = ProjectRecord | null | undefined
+export type SetupRecord = JsonObject | null | undefined
 
 export function setupRobotType(setup: SetupRecord, fallback = ''): string {
   return stringValue(firstPresent(setup ?? {}, 'robot_type', 'robotType', 'robot_id', 'robotId'), fallback)

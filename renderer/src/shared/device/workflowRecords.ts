@@ -1,5 +1,5 @@
 import type { TranslationKey, Translator } from '../i18n'
-import { asRecord, firstPresent, num, type ProjectRecord, str } from '../records/record'
+import { asRecord, firstPresent, type JsonObject, num, str } from '../records/record'
 
 /** A state of the backend in one spelling; a missing one is "idle". */
 export function normalizedDeviceState(value: unknown): string {
@@ -67,7 +67,7 @@ const isAny = (states: readonly string[], ...values: unknown[]) =>
   values.some((value) => states.includes(normalizedDeviceState(value)))
 
 /** The job inside a reply about calibrations. */
-export function calibrationJobSummary(reply: unknown): ProjectRecord | null {
+export function calibrationJobSummary(reply: unknown): JsonObject | null {
   const { job } = asRecord(reply)
   return typeof job === 'object' && job !== null ? asRecord(job) : null
 }
@@ -118,12 +118,12 @@ export function calibrationTotalSteps(job: unknown): number {
 }
 
 /** How far each motor has travelled in the range stage, in its own ticks. */
-export function calibrationRangeJointTravel(job: unknown): ProjectRecord {
+export function calibrationRangeJointTravel(job: unknown): JsonObject {
   return asRecord(firstPresent(asRecord(job), 'range_joint_travel', 'rangeJointTravel'))
 }
 
 /** How far each motor has to travel. */
-export function calibrationRangeRecommendedTicks(job: unknown): ProjectRecord {
+export function calibrationRangeRecommendedTicks(job: unknown): JsonObject {
   return asRecord(firstPresent(asRecord(job), 'range_joint_recommended_ticks', 'rangeJointRecommendedTicks'))
 }
 
@@ -135,8 +135,8 @@ export interface CalibrationJointTravelProgress {
 
 export function calibrationJointTravelProgress(
   motor: string,
-  travelByMotor: ProjectRecord,
-  requiredByMotor: ProjectRecord,
+  travelByMotor: JsonObject,
+  requiredByMotor: JsonObject,
 ): CalibrationJointTravelProgress | null {
   const required = num(requiredByMotor[motor])
   if (required <= 0) return null

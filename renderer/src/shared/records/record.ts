@@ -1,12 +1,12 @@
-/** A project, dataset, model or training job as the backend sent it. */
-export type ProjectRecord = Record<string, unknown>
+/** A JSON object as it came; nothing is known of its fields. */
+export type JsonObject = Record<string, unknown>
 
-export function asRecord(value: unknown): ProjectRecord {
-  return typeof value === 'object' && value !== null ? (value as ProjectRecord) : {}
+export function asRecord(value: unknown): JsonObject {
+  return typeof value === 'object' && value !== null ? (value as JsonObject) : {}
 }
 
 /** The first of these fields that is neither absent nor null; it decides alone, even when it is of no use. */
-export function firstPresent(record: ProjectRecord, ...keys: string[]): unknown {
+export function firstPresent(record: JsonObject, ...keys: string[]): unknown {
   return keys.map((key) => record[key]).find((value) => value !== undefined && value !== null)
 }
 

@@ -1,6 +1,5 @@
+import type { JsonObject } from './record'
 import { asRecord, firstPresent } from './record'
-
-type SettingsRecord = Record<string, unknown>
 
 export type SettingsListKey = 'creditPackages' | 'computeHardware' | 'gpuFlavors'
 
@@ -21,20 +20,20 @@ export function normalizedStatus(value: unknown): string {
     .replace(/[\s-]+/g, '_')
 }
 
-export function accountField(record: SettingsRecord, camelKey: string, snakeKey: string): unknown {
+export function accountField(record: JsonObject, camelKey: string, snakeKey: string): unknown {
   return record[camelKey] ?? record[snakeKey]
 }
 
-export function accountObject(account: SettingsRecord, camelKey: string, snakeKey: string): SettingsRecord {
+export function accountObject(account: JsonObject, camelKey: string, snakeKey: string): JsonObject {
   return asRecord(accountField(account, camelKey, snakeKey))
 }
 
-export function accountArray(account: SettingsRecord, camelKey: string, snakeKey: string): unknown[] {
+export function accountArray(account: JsonObject, camelKey: string, snakeKey: string): unknown[] {
   return [account[camelKey], account[snakeKey]].find(Array.isArray) ?? []
 }
 
 /** A number of at least 0, also one written as text; null for anything else. */
-export function accountNumber(account: SettingsRecord, camelKey: string, snakeKey: string): number | null {
+export function accountNumber(account: JsonObject, camelKey: string, snakeKey: string): number | null {
   const value = accountField(account, camelKey, snakeKey)
   const isNumeric = typeof value === 'number' || (typeof value === 'string' && value.trim() !== '')
   const number = isNumeric ? Number(value) : Number.NaN
@@ -42,7 +41,7 @@ export function accountNumber(account: SettingsRecord, camelKey: string, snakeKe
 }
 
 export function accountCapabilityEnabled(
-  capabilities: SettingsRecord,
+  capabilities: JsonObject,
   camelKey: string,
   snakeKey: string,
   fallback: boolean,
@@ -50,17 +49,17 @@ export function accountCapabilityEnabled(
   return [capabilities[camelKey], capabilities[snakeKey]].find((value) => typeof value === 'boolean') ?? fallback
 }
 
-export function preferenceField(preferences: SettingsRecord, snakeKey: string, camelKey: string): string {
+export function preferenceField(preferences: JsonObject, snakeKey: string, camelKey: string): string {
   return str(firstPresent(preferences, snakeKey, camelKey), '')
 }
 
-export function preferenceBoolean(preferences: SettingsRecord, snakeKey: string, camelKey: string): boolean | null {
+export function preferenceBoolean(preferences: JsonObject, snakeKey: string, camelKey: string): boolean | null {
   const value = firstPresent(preferences, snakeKey, camelKey)
   return typeof value === 'boolean' ? value : null
 }
 
 /** The rows of one list, however deep the payload wraps it. */
-export function settingsListItems(payload: SettingsListPayload, key: SettingsListKey): SettingsRecord[] {
+export function settingsListItems(payload: SettingsListPayload, key: SettingsListKey): JsonObject[] {
   const list = asRecord(payload[key])
   const inner = asRecord(list[key])
   const rows = [list, list.items, inner, inner.items, payload.items].find(Array.isArray) ?? []

@@ -3,7 +3,7 @@ import type { DeviceGuideFamily } from '../../../shared/device/guides'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
 import type { ProjectPurpose } from '../../../shared/project'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 import type { CameraBindingRole } from '../steps/deviceBindingDraft'
 import type { SetupSaves } from '../steps/useSetupSaves'
 import { cameraStepBlocker } from './cameraBindings'
@@ -22,7 +22,7 @@ interface DeviceCameraStepProps {
   saves: SetupSaves
   projectId: string
   purpose: ProjectPurpose
-  setup: ProjectRecord
+  setup: JsonObject
   cameraScan: ReturnType<typeof useCameraScan>
   family: DeviceGuideFamily
   busy: boolean

@@ -11,7 +11,7 @@ import {
   selectedCameraMode,
 } from '../../../shared/device/camera'
 import { type DeviceSetupDraft, normalizeDeviceSetupDraft } from '../../../shared/device/setup'
-import { asRecord, type ProjectRecord, str } from '../../../shared/records/record'
+import { asRecord, type JsonObject, str } from '../../../shared/records/record'
 import type { CameraBindingRole } from '../steps/deviceBindingDraft'
 
 export type SecondaryCameraRole = 'side' | 'gripper'
@@ -151,7 +151,7 @@ export function chosenCameraBinding(scan: CameraScan, source: string, previous: 
 }
 
 interface CameraStepState {
-  setup: ProjectRecord
+  setup: JsonObject
   scan: CameraScan
   secondaryRole: SecondaryCameraRole
   authorizationRequired: boolean

@@ -9,7 +9,7 @@ import {
   normalizeDeviceSetupDraft,
 } from '../../../shared/device/setup'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
-import { asRecord, num, type ProjectRecord, str } from '../../../shared/records/record'
+import { asRecord, type JsonObject, num, str } from '../../../shared/records/record'
 import {
   type CameraBindingRole,
   cameraBindingMutationConfirmed,
@@ -30,7 +30,7 @@ interface CameraBindingOptions {
   action: AsyncAction
   saves: SetupSaves
   projectId: string
-  setup: ProjectRecord
+  setup: JsonObject
   cameraScan: ReturnType<typeof useCameraScan>
 }
 

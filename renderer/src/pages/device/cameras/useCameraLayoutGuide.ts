@@ -6,12 +6,12 @@ import {
   cameraLayoutSecondaryRole,
 } from '../../../shared/device/deviceGuide'
 import { buildDeviceCameraPayload, normalizeDeviceSetupDraft, setupRobotModel } from '../../../shared/device/setup'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 import { hideGuide, isGuideHidden } from '../steps/guidePreference'
 import type { SetupSaves } from '../steps/useSetupSaves'
 
 /** Lets the operator choose where the cameras stand; it comes by itself each time he comes to them. */
-export function useCameraLayoutGuide(setup: ProjectRecord, saves: SetupSaves) {
+export function useCameraLayoutGuide(setup: JsonObject, saves: SetupSaves) {
   const draft = normalizeDeviceSetupDraft(setup)
   const robotModel = setupRobotModel(setup, '')
   const savedLayout = cameraLayoutFromSetup(setup)

@@ -4,7 +4,7 @@ import { trackAnalyticsEvent } from '../../../shared/desktop/analytics'
 import { buildDeviceCameraPayload, normalizeDeviceSetupDraft } from '../../../shared/device/setup'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import type { ProjectPurpose } from '../../../shared/project'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 import type { SetupSaves } from '../steps/useSetupSaves'
 
 interface CameraStepExitOptions {
@@ -12,7 +12,7 @@ interface CameraStepExitOptions {
   saves: SetupSaves
   projectId: string
   purpose: ProjectPurpose
-  setup: ProjectRecord
+  setup: JsonObject
 }
 
 /** Ends the setup, with its cameras or without them. */

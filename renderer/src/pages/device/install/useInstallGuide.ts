@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { setupRobotModel, setupRobotType } from '../../../shared/device/setup'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 import { hideGuide, isGuideHidden } from '../steps/guidePreference'
 import { installGuidePages } from './installGuide'
 
 /** The guide to mounting and connecting the arms, opened by hand or on the way to the ports. */
-export function useInstallGuide(setup: ProjectRecord, followerOnly: boolean) {
+export function useInstallGuide(setup: JsonObject, followerOnly: boolean) {
   const [index, setIndex] = useState<number | null>(null)
   const pages = installGuidePages(setupRobotType(setup), followerOnly)
   const robotModel = setupRobotModel(setup, '')

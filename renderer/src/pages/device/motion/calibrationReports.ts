@@ -1,9 +1,9 @@
 import { type AnalyticsParams, analyticsErrorParams, trackAnalyticsEvent } from '../../../shared/desktop/analytics'
 import { type SetupRecord, setupRobotModel, setupRobotType } from '../../../shared/device/setup'
 import { calibrationIsCompleted, calibrationJobId, calibrationMode } from '../../../shared/device/workflowRecords'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 
-function jobParams(projectId: string, job: ProjectRecord): AnalyticsParams {
+function jobParams(projectId: string, job: JsonObject): AnalyticsParams {
   return {
     project_id: projectId || undefined,
     calibration_id: calibrationJobId(job),
@@ -11,19 +11,14 @@ function jobParams(projectId: string, job: ProjectRecord): AnalyticsParams {
   }
 }
 
-export function reportCalibrationStart(projectId: string, job: ProjectRecord): void {
+export function reportCalibrationStart(projectId: string, job: JsonObject): void {
   trackAnalyticsEvent('calibration_start', {
     ...jobParams(projectId, job),
     calibration_mode: calibrationMode(job) || 'manual',
   })
 }
 
-export function reportCalibrationEnd(
-  projectId: string,
-  setup: SetupRecord,
-  job: ProjectRecord,
-  durationMs: number,
-): void {
+export function reportCalibrationEnd(projectId: string, setup: SetupRecord, job: JsonObject, durationMs: number): void {
   const params = {
     ...jobParams(projectId, job),
     robot_type: setupRobotType(setup) || undefined,

@@ -28,13 +28,13 @@ import {
 } from '../../../shared/device/workflowRecords'
 import type { TranslationKey, Translator } from '../../../shared/i18n'
 import type { ProjectPurpose } from '../../../shared/project'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 import type { ArmPose } from '../drawings/MovingArmDrawing'
 import type { ArmsState } from './ArmsPanel'
 import type { CalibrationMethod } from './useCalibrationWorkflow'
 
 interface CalibrationStepInput {
-  job: ProjectRecord
+  job: JsonObject
   setup: SetupRecord
   purpose: ProjectPurpose
   /** A job was asked for, and the backend has not named it yet. */
@@ -126,7 +126,7 @@ function runningCalibration(
   }
 }
 
-function soArmPrompt(job: ProjectRecord, t: Translator): string {
+function soArmPrompt(job: JsonObject, t: Translator): string {
   const key = calibrationMode(job) === 'auto_feetech' ? autoCalibrationPromptKey(job) : manualCalibrationPromptKey(job)
   return key ? t(key) : calibrationPrompt(job, '')
 }
@@ -142,7 +142,7 @@ function calibratedArms(family: DeviceGuideFamily, followerOnly: boolean, t: Tra
 }
 
 /** How the last calibration ended, when it was not to its end. */
-function lastEnding(job: ProjectRecord, family: DeviceGuideFamily, followerOnly: boolean, t: Translator) {
+function lastEnding(job: JsonObject, family: DeviceGuideFamily, followerOnly: boolean, t: Translator) {
   const error = describeTaskErrorNotice(job.error)
   const text = family === 'k330' ? t(k330CalibrationPresentation(job, { followerOnly }).promptKey) : soArmPrompt(job, t)
   return { text, error }

@@ -9,7 +9,7 @@ import {
   sessionZeroId,
   sessionZeroIsTerminal,
 } from '../../../shared/device/workflowRecords'
-import { asRecord, type ProjectRecord } from '../../../shared/records/record'
+import { asRecord, type JsonObject } from '../../../shared/records/record'
 import { CALIBRATION, type DeviceTask, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from './deviceTasks'
 
 /** What the last load of the screen says about the arms' work. */
@@ -21,12 +21,12 @@ export interface ListedDeviceTasks {
 }
 
 /** The newest record of each kind of work; empty when there is none. */
-export type DeviceTaskRecords = Record<'calibration' | 'motion' | 'gravity' | 'sessionZero', ProjectRecord>
+export type DeviceTaskRecords = Record<'calibration' | 'motion' | 'gravity' | 'sessionZero', JsonObject>
 
 /** `own` holds what this screen itself received since: by a command, or by following a task. */
 export function currentDeviceTasks(
   listed: ListedDeviceTasks | null,
-  own: Record<keyof DeviceTaskRecords, ProjectRecord | null>,
+  own: Record<keyof DeviceTaskRecords, JsonObject | null>,
 ): DeviceTaskRecords {
   const ownMotion = isAcknowledged(own.motion) ? null : own.motion
   return {
@@ -41,19 +41,19 @@ export function currentDeviceTasks(
  * A task that still runs is this screen's own, whatever an older load lists: the arms do one thing at a time. One that
  * has ended gives way to another one.
  */
-function newest(task: DeviceTask, listed: ProjectRecord, own: ProjectRecord | null): ProjectRecord {
+function newest(task: DeviceTask, listed: JsonObject, own: JsonObject | null): JsonObject {
   if (!own) return listed
   const listedId = task.idOf(listed)
   return !task.isOver(own) || !listedId || listedId === task.idOf(own) ? own : listed
 }
 
-function listedCalibration(calibration: ListedDeviceTasks['calibration'] | undefined): ProjectRecord {
+function listedCalibration(calibration: ListedDeviceTasks['calibration'] | undefined): JsonObject {
   const active = asRecord(calibrationJobSummary(calibration?.active))
   return hasFields(active) ? active : asRecord(calibrationJobSummary(calibration?.latest))
 }
 
 /** A test that has ended counts as long as it says something about the arms as they are bound now. */
-function listedTeleopTest(motion: ListedDeviceTasks['motion'] | undefined): ProjectRecord {
+function listedTeleopTest(motion: ListedDeviceTasks['motion'] | undefined): JsonObject {
   const active = asRecord(motion?.active)
   if (hasFields(active)) return active
   const latest = asRecord(motion?.latest)
@@ -63,17 +63,17 @@ function listedTeleopTest(motion: ListedDeviceTasks['motion'] | undefined): Proj
   return fitsBinding || failedForCalibration(test) ? test : {}
 }
 
-function failedForCalibration(test: ProjectRecord): boolean {
+function failedForCalibration(test: JsonObject): boolean {
   const { code, name } = asRecord(test.error)
   const ended = normalizedDeviceState(motionLifecycleState(test))
   return ['failed', 'stopped'].includes(ended) && (Number(code) === 4021 || name === 'setup.teleop.calibration_invalid')
 }
 
-function isAcknowledged(test: ProjectRecord | null): boolean {
+function isAcknowledged(test: JsonObject | null): boolean {
   return test?.failure_acknowledged === true || test?.failureAcknowledged === true
 }
 
-const hasFields = (record: ProjectRecord) => Object.keys(record).length > 0
+const hasFields = (record: JsonObject) => Object.keys(record).length > 0
 
 export type DeviceNavigationReason = 'device-session-zero' | 'device-gravity' | 'device-calibration' | 'device-teleop'
 

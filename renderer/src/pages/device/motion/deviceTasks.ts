@@ -9,7 +9,7 @@ import {
   sessionZeroId,
   sessionZeroIsTerminal,
 } from '../../../shared/device/workflowRecords'
-import { asRecord, type ProjectRecord } from '../../../shared/records/record'
+import { asRecord, type JsonObject } from '../../../shared/records/record'
 
 /** One kind of work with the arms: how the backend is asked about it, and what its records mean. */
 export interface DeviceTask {
@@ -65,7 +65,7 @@ export const TELEOP_TEST: DeviceTask = {
   stopActive: api.stopActiveMotionVerification,
 }
 
-export function taskRecord({ member }: DeviceTask, reply: unknown): ProjectRecord {
+export function taskRecord({ member }: DeviceTask, reply: unknown): JsonObject {
   const record = asRecord(reply)
   return isRecord(record[member]) ? record[member] : record
 }

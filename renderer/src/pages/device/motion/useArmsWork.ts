@@ -7,7 +7,7 @@ import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAs
 import type { Resource } from '../../../shared/hooks/useResource'
 import { useT } from '../../../shared/i18n'
 import { pushErrorToast } from '../../../shared/kit/toast'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 import type { DevicePageData } from '../steps/devicePageData'
 import {
   currentDeviceTasks,
@@ -33,7 +33,7 @@ interface ArmsWorkOptions {
   data: DevicePageData | null
   reload: Resource<DevicePageData>['reload']
   /** Told once of each calibration that was started here. */
-  onCalibrationEnd: (job: ProjectRecord) => void
+  onCalibrationEnd: (job: JsonObject) => void
 }
 
 export type ArmsWork = ReturnType<typeof useArmsWork>
@@ -59,7 +59,7 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
       onCalibrationEnd(job)
     },
   })
-  const showTeleopFailure = (record: ProjectRecord) => showFailure(record, TELEOP_START_ERROR_TOAST_KEY)
+  const showTeleopFailure = (record: JsonObject) => showFailure(record, TELEOP_START_ERROR_TOAST_KEY)
   const sessionZero = useDeviceTask(SESSION_ZERO, { stops, onEnd: showTeleopFailure })
   const motion = useDeviceTask(TELEOP_TEST, { stops, onEnd: showTeleopFailure })
   const gravity = useDeviceTask(GRAVITY_COMPENSATION, {
@@ -152,7 +152,7 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
   }
 }
 
-function showFailure({ error }: ProjectRecord, key: string) {
+function showFailure({ error }: JsonObject, key: string) {
   const notice = describeTaskErrorNotice(error)
   if (notice) pushErrorToast(notice, { key })
 }

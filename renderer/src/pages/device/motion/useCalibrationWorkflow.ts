@@ -3,7 +3,7 @@ import { api } from '../../../shared/api'
 import { calibrationJobId } from '../../../shared/device/workflowRecords'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 import type { ArmsWork } from './useArmsWork'
 
 export type CalibrationMethod = 'auto' | 'manual'
@@ -14,7 +14,7 @@ interface CalibrationOptions {
   arms: ArmsWork
   /** Whether the arms can find their joints' travel by themselves. */
   canRunAlone: boolean
-  onStart: (job: ProjectRecord) => void
+  onStart: (job: JsonObject) => void
 }
 
 /** Calibrates the arms: alone, or step by step with the operator's hands. */

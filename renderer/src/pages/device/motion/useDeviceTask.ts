@@ -6,7 +6,7 @@ import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
 import { normalizedDeviceState } from '../../../shared/device/workflowRecords'
 import { useSilentObservation } from '../../../shared/hooks/useSilentObservation'
 import { pushErrorToast } from '../../../shared/kit/toast'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 import { type DeviceTask, taskRecord } from './deviceTasks'
 
 interface DeviceTaskOptions {
@@ -15,7 +15,7 @@ interface DeviceTaskOptions {
   /** What has to be known before the end of a task is shown. */
   beforeEnd?: () => Promise<unknown>
   /** Told once of each task that was started here, when it has ended. */
-  onEnd: (record: ProjectRecord) => void
+  onEnd: (record: JsonObject) => void
 }
 
 const ENDING = ['stopping', 'damped_hold']
@@ -24,12 +24,12 @@ export type DeviceTaskControl = ReturnType<typeof useDeviceTask>
 
 /** What this screen itself learns of one kind of work with the arms, and how it commands it. */
 export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: DeviceTaskOptions) {
-  const [record, setRecord] = useState<ProjectRecord | null>(null)
+  const [record, setRecord] = useState<JsonObject | null>(null)
   const startedHere = useRef(new Set<string>())
   // Counted outside the drawing cycle, so that an answer knows whether a newer one has overtaken it.
   const news = useRef(0)
 
-  const keep = useCallback((next: ProjectRecord | null) => {
+  const keep = useCallback((next: JsonObject | null) => {
     news.current++
     // Before the screen knows: it would drop what waits for the release.
     if (isHardwareReleasedRuntime(next)) completePendingActiveTaskNavigation()
@@ -42,7 +42,7 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
   }, [record, task])
 
   /** Null when the backend has no such task, or no longer. */
-  async function stop(id: string): Promise<ProjectRecord | null> {
+  async function stop(id: string): Promise<JsonObject | null> {
     const reply = await insistOnStop(
       async () => (id ? task.stop(id) : task.stopActive?.()),
       () => isEnding(id),
@@ -66,7 +66,7 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
   }
 
   /** What the operator stopped before the backend had named it is stopped as soon as it has a name. */
-  async function start(send: () => Promise<unknown>): Promise<ProjectRecord> {
+  async function start(send: () => Promise<unknown>): Promise<JsonObject> {
     const stopsBefore = stops.current
     const started = taskRecord(task, await send())
     const id = task.idOf(started)
@@ -77,7 +77,7 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
   }
 
   /** Any other command. What it answers is out of date when a stop was asked for in the meantime. */
-  async function command(send: () => Promise<unknown>): Promise<ProjectRecord> {
+  async function command(send: () => Promise<unknown>): Promise<JsonObject> {
     const stopsBefore = stops.current
     const answer = taskRecord(task, await send())
     if (task.isOver(answer)) await beforeEnd?.()

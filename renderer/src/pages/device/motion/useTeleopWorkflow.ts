@@ -11,7 +11,7 @@ import {
 import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
 import { dismissToast, pushErrorToast, pushToast } from '../../../shared/kit/toast'
-import { asRecord, type ProjectRecord } from '../../../shared/records/record'
+import { asRecord, type JsonObject } from '../../../shared/records/record'
 import { type ArmsWork, TELEOP_START_ERROR_TOAST_KEY } from './useArmsWork'
 
 interface TeleopOptions {
@@ -156,7 +156,7 @@ function needsCalibration(result: Extract<AsyncActionResult, { ok: false }>): bo
 }
 
 /** The places whose cameras have gone, so that the backend let go of them. */
-function releasedCameraRoles({ auto_unbound_camera_roles, autoUnboundCameraRoles }: ProjectRecord): string[] {
+function releasedCameraRoles({ auto_unbound_camera_roles, autoUnboundCameraRoles }: JsonObject): string[] {
   const roles = [auto_unbound_camera_roles, autoUnboundCameraRoles].flat()
   return [...new Set(roles.filter((role): role is string => typeof role === 'string' && role !== ''))]
 }

@@ -11,7 +11,7 @@ import {
 } from '../../../shared/device/deviceGuide'
 import { setupLeaderPort, setupRobotPort, setupRobotType } from '../../../shared/device/setup'
 import type { Translator } from '../../../shared/i18n'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 
 /** What the last scan found; null where nobody has looked yet. */
 export interface ConnectionScan {
@@ -49,16 +49,16 @@ export function armRoles(followerOnly: boolean): DevicePortBindingRole[] {
 }
 
 /** Which kinds of connection this project's arms have. */
-export function armTransports(setup: ProjectRecord, followerOnly: boolean) {
+export function armTransports(setup: JsonObject, followerOnly: boolean) {
   return new Set(armRoles(followerOnly).map((role) => devicePortBindingTransport(setupRobotType(setup), role)))
 }
 
-export function boundPort(setup: ProjectRecord, role: DevicePortBindingRole): string {
+export function boundPort(setup: JsonObject, role: DevicePortBindingRole): string {
   return role === 'leader' ? setupLeaderPort(setup) : setupRobotPort(setup)
 }
 
 export function buildPortsStep(
-  setup: ProjectRecord,
+  setup: JsonObject,
   followerOnly: boolean,
   scan: ConnectionScan,
   t: Translator,

@@ -12,7 +12,7 @@ import {
 } from '../../../shared/device/setup'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 import { clearPortBindingDraftRole, portBindingMutationConfirmed } from '../steps/deviceBindingDraft'
 import type { SetupSaves } from '../steps/useSetupSaves'
 import { armTransports, buildPortsStep } from './portsStepViewModel'
@@ -21,7 +21,7 @@ interface PortBindingOptions {
   action: AsyncAction
   saves: SetupSaves
   projectId: string
-  setup: ProjectRecord
+  setup: JsonObject
   /** Read with the page, for arms that need a CAN adapter. */
   canRuntime: unknown
   followerOnly: boolean

@@ -4,7 +4,7 @@ import type { DevicePortBindingRole } from '../../../shared/device/deviceGuide'
 import { followerServoTable } from '../../../shared/device/servoTables'
 import { setupLeaderType, setupRobotType } from '../../../shared/device/setup'
 import { pushNoticeToast } from '../../../shared/kit/toast'
-import { asRecord, num, type ProjectRecord } from '../../../shared/records/record'
+import { asRecord, type JsonObject, num } from '../../../shared/records/record'
 
 export type DeviceServoChipState = 'idle' | 'loading' | 'ok' | 'fault'
 
@@ -17,11 +17,11 @@ export interface DeviceServoChip {
 type ServoStates = Readonly<Record<number, DeviceServoChipState>>
 type ArmStates = Record<DevicePortBindingRole, ServoStates>
 
-const robotTypeOf = (setup: ProjectRecord, role: DevicePortBindingRole) =>
+const robotTypeOf = (setup: JsonObject, role: DevicePortBindingRole) =>
   role === 'leader' ? setupLeaderType(setup) : setupRobotType(setup)
 
 /** Asks every servo of an arm whether it answers, one after the other. */
-export function useServoCheck(setup: ProjectRecord) {
+export function useServoCheck(setup: JsonObject) {
   const [activeRole, setActiveRole] = useState<DevicePortBindingRole | null>(null)
   const [shown, setShown] = useState(() => ({ setup, arms: savedVerdicts(setup) }))
   // The mark of the check that runs: a later one has its own, so that no late reply belongs to it.
@@ -88,7 +88,7 @@ export function buildServoChips(robotType: string, states: ServoStates): DeviceS
   return (followerServoTable(robotType) ?? []).map(({ id, name }) => ({ id, name, state: states[id] ?? 'idle' }))
 }
 
-function savedVerdicts({ leader_servo_check, follower_servo_check }: ProjectRecord): ArmStates {
+function savedVerdicts({ leader_servo_check, follower_servo_check }: JsonObject): ArmStates {
   return { leader: savedStates(leader_servo_check), follower: savedStates(follower_servo_check) }
 }
 

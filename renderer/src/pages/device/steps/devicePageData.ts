@@ -1,8 +1,8 @@
 import { api } from '../../../shared/api'
+import { collectResourceWarnings, loadOptionalResources, logResourceWarnings } from '../../../shared/api/tolerant'
 import { isK330DmFollower, isK330RsFollower } from '../../../shared/device/profiles'
 import { isSoftwareDeviceSetup, setupRobotType } from '../../../shared/device/setup'
 import { asRecord } from '../../../shared/records/record'
-import { collectResourceWarnings, loadOptionalResources, logResourceWarnings } from '../../../shared/records/tolerant'
 
 export type DevicePageData = Awaited<ReturnType<typeof loadDevicePageData>>
 

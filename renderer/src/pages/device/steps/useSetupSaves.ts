@@ -12,13 +12,13 @@ import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAs
 import type { Resource } from '../../../shared/hooks/useResource'
 import { type TranslationKey, useT } from '../../../shared/i18n'
 import { pushToast } from '../../../shared/kit/toast'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 import type { DevicePageData } from './devicePageData'
 
 interface SetupSavesOptions {
   action: AsyncAction
   projectId: string
-  setup: ProjectRecord
+  setup: JsonObject
   reload: Resource<DevicePageData>['reload']
 }
 
@@ -85,14 +85,14 @@ export function useSetupSaves({ action, projectId, setup, reload }: SetupSavesOp
   }
 
   /** The setup as the backend holds it now; it is on the screen from here on. */
-  async function readBack(): Promise<ProjectRecord> {
+  async function readBack(): Promise<JsonObject> {
     const result = await reload({ silent: true })
     if (!result.ok) throw result.error
     return result.data.setup
   }
 
   /** Fails unless the backend now holds what was to be saved. */
-  async function confirm(expected: ProjectRecord, fields: readonly (keyof DeviceSetupDraft)[]) {
+  async function confirm(expected: JsonObject, fields: readonly (keyof DeviceSetupDraft)[]) {
     const held = normalizeDeviceSetupDraft(await readBack())
     if (!sameDeviceSetupFields(held, normalizeDeviceSetupDraft(expected), fields)) throw unconfirmed()
   }

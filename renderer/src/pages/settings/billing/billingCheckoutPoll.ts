@@ -1,4 +1,4 @@
-import { asRecord, firstPresent, type ProjectRecord } from '../../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
 
 export type BillingCheckoutUiStatus =
@@ -33,7 +33,7 @@ export function projectBillingCheckoutUiStatus(answer: unknown): BillingCheckout
   return status === 'paid' || status === 'fulfilling' ? 'paid' : 'awaiting_payment'
 }
 
-const plainRecord = (value: unknown): ProjectRecord => (Array.isArray(value) ? {} : asRecord(value))
+const plainRecord = (value: unknown): JsonObject => (Array.isArray(value) ? {} : asRecord(value))
 
 const BILLING_CHECKOUT_POLL = {
   backgroundMaxAttempts: 20,

@@ -1,5 +1,5 @@
 import type { TranslationKey, Translator } from '../../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord } from '../../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
 import { amountMinor, currencyCode } from './billingAmounts'
 import { parseProductMeta, productDescriptionSource } from './creditPackage'
@@ -7,16 +7,15 @@ import { parseProductMeta, productDescriptionSource } from './creditPackage'
 const REDEMPTION_TYPES = ['redemption', 'redeem', 'benefit_redemption']
 const REFUND_TYPES = ['refund', 'refund_order', 'credit_refund']
 
-export const lowerText = (record: ProjectRecord, ...keys: string[]) =>
-  str(firstPresent(record, ...keys), '').toLowerCase()
+export const lowerText = (record: JsonObject, ...keys: string[]) => str(firstPresent(record, ...keys), '').toLowerCase()
 
-export const billingOrderType = (order: ProjectRecord) => lowerText(order, 'type', 'order_type', 'orderType')
-const productType = (order: ProjectRecord) => lowerText(order, 'product_type', 'productType')
+export const billingOrderType = (order: JsonObject) => lowerText(order, 'type', 'order_type', 'orderType')
+const productType = (order: JsonObject) => lowerText(order, 'product_type', 'productType')
 
-export const isRefund = (order: ProjectRecord) =>
+export const isRefund = (order: JsonObject) =>
   REFUND_TYPES.includes(billingOrderType(order)) || productType(order) === 'refund'
 
-export function billingOrderPackageName(order: ProjectRecord, fallback = ''): string {
+export function billingOrderPackageName(order: JsonObject, fallback = ''): string {
   const snapshot = { ...asRecord(order.productSnapshot), ...asRecord(order.product_snapshot) }
   const names = [order, snapshot].flatMap(({ display_name, displayName }) => [display_name, displayName])
   return (
@@ -26,7 +25,7 @@ export function billingOrderPackageName(order: ProjectRecord, fallback = ''): st
   )
 }
 
-export const billingOrderNameFallback = (order: ProjectRecord, t: Translator) =>
+export const billingOrderNameFallback = (order: JsonObject, t: Translator) =>
   t(REDEMPTION_TYPES.includes(billingOrderType(order)) ? 'settings.orders.redemptionName' : 'common.unknown')
 
 const TYPE_LABELS: { types: string[]; product: string; label: TranslationKey }[] = [
@@ -41,7 +40,7 @@ const TYPE_LABELS: { types: string[]; product: string; label: TranslationKey }[]
   { types: ['invoice', 'invoicing'], product: 'invoice', label: 'settings.tab.invoices' },
 ]
 
-export function billingOrderTypeLabel(order: ProjectRecord, t: Translator): string {
+export function billingOrderTypeLabel(order: JsonObject, t: Translator): string {
   const type = billingOrderType(order)
   const soldAs = productType(order)
   const known = TYPE_LABELS.find(({ types, product }) => types.includes(type) || (product && product === soldAs))
@@ -74,13 +73,13 @@ export function billingOrderStatusLabel(status: unknown, t: Translator): string 
 }
 
 /** The status that an order's own page shows. */
-export function billingOrderDisplayStatus(order: ProjectRecord): string {
+export function billingOrderDisplayStatus(order: JsonObject): string {
   if (lowerText(order, 'billing_status', 'billingStatus') === 'review') return 'review'
   return str(firstPresent(order, 'status', 'billing_status', 'billingStatus'), '')
 }
 
 /** What was charged, in the currency that was charged. */
-export function billingPaymentAmount(order: ProjectRecord): { minor: number | null; currency: string } {
+export function billingPaymentAmount(order: JsonObject): { minor: number | null; currency: string } {
   const currency = currencyCode(firstPresent(order, 'payment_currency', 'paymentCurrency', 'currency'))
   const generic = amountMinor(
     firstPresent(order, 'amount_minor', 'amountMinor', 'payment_amount_minor', 'paymentAmountMinor'),
@@ -91,16 +90,16 @@ export function billingPaymentAmount(order: ProjectRecord): { minor: number | nu
   return { minor: currency === 'USD' ? (dollars ?? generic) : generic, currency }
 }
 
-export const billingOrderListIdentity = (order: ProjectRecord) =>
+export const billingOrderListIdentity = (order: JsonObject) =>
   str(firstPresent(order, 'order_no', 'orderNo', 'refund_no', 'refundNo', 'id'), '')
 
-export function findBillingOrderHistoryItem(orders: ProjectRecord[], orderNo: string): ProjectRecord | null {
+export function findBillingOrderHistoryItem(orders: JsonObject[], orderNo: string): JsonObject | null {
   const wanted = orderNo.trim()
   return (wanted && orders.find((order) => billingOrderListIdentity(order) === wanted)) || null
 }
 
 /** Redeemed codes and grants are known by the id of their grant, which billing does not find as an order. */
-export function billingOrderHasRemoteDetail(order: ProjectRecord): boolean {
+export function billingOrderHasRemoteDetail(order: JsonObject): boolean {
   const identity = billingOrderListIdentity(order)
   if (!identity || /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(identity)) return false
   const isGranted =
@@ -109,7 +108,7 @@ export function billingOrderHasRemoteDetail(order: ProjectRecord): boolean {
   return !isGranted || /^SR[a-z\d]/i.test(identity)
 }
 
-export function billingOrderDetailFromHistoryItem(order: ProjectRecord): ProjectRecord {
+export function billingOrderDetailFromHistoryItem(order: JsonObject): JsonObject {
   const identity = billingOrderListIdentity(order)
   const code = str(firstPresent(order, 'code', 'redemption_code', 'redemptionCode', 'benefit_code', 'benefitCode'), '')
   return { ...order, kind: 'redemption', order_no: identity, orderNo: identity, ...(code && { code }) }

@@ -1,5 +1,5 @@
 import type { Translator } from '../../../shared/i18n'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
 import { formatSignedCredits } from './billingAmounts'
 import {
@@ -77,7 +77,7 @@ export function buildBillingOrderDetail(
   return { status, tone, groups }
 }
 
-function moneyText(order: ProjectRecord, t: Translator): string {
+function moneyText(order: JsonObject, t: Translator): string {
   const { minor, currency } = billingPaymentAmount(order)
   if (minor === null || !currency) return t('common.unknown')
   return (minor / 100).toLocaleString(undefined, { style: 'currency', currency })

@@ -1,5 +1,5 @@
 import type { Translator } from '../../../shared/i18n'
-import { firstPresent, type ProjectRecord } from '../../../shared/records/record'
+import { firstPresent, type JsonObject } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
 import { amountMinor, formatMoneyMinor, formatSignedCredits, moneyUsd, signedNumber } from './billingAmounts'
 import {
@@ -24,7 +24,7 @@ const CALLED_OFF = ['closed', 'cancelled', 'canceled']
 
 /** Newest first; orders without a time come last. */
 export function buildBillingDetailRows(
-  orders: ProjectRecord[],
+  orders: JsonObject[],
   t: Translator,
   formatDateTime: (value: unknown) => string,
 ): BillingOrderRow[] {
@@ -34,7 +34,7 @@ export function buildBillingDetailRows(
     .sort((one, other) => (sortTime(one) === sortTime(other) ? 0 : sortTime(other) - sortTime(one)))
 }
 
-function orderRow(order: ProjectRecord, index: number, t: Translator, formatDateTime: (value: unknown) => string) {
+function orderRow(order: JsonObject, index: number, t: Translator, formatDateTime: (value: unknown) => string) {
   const orderNo = billingOrderListIdentity(order)
   const status = lowerText(order, 'status')
   const billingStatus = lowerText(order, 'billing_status', 'billingStatus')
@@ -67,7 +67,7 @@ function orderRow(order: ProjectRecord, index: number, t: Translator, formatDate
   }
 }
 
-function orderActions(order: ProjectRecord, orderNo: string, paymentMethod: string, status: string) {
+function orderActions(order: JsonObject, orderNo: string, paymentMethod: string, status: string) {
   const flag = (...keys: string[]) => {
     const value = firstPresent(order, ...keys)
     return typeof value === 'boolean' ? value : null
@@ -86,7 +86,7 @@ function orderActions(order: ProjectRecord, orderNo: string, paymentMethod: stri
   }
 }
 
-function chargedAmount(order: ProjectRecord, refund: boolean, t: Translator): string {
+function chargedAmount(order: JsonObject, refund: boolean, t: Translator): string {
   const { minor, currency } = billingPaymentAmount(order)
   const refunded = refund ? amountMinor(firstPresent(order, 'refunded_amount_minor', 'refundedAmountMinor')) : null
   const amount = refunded ?? minor

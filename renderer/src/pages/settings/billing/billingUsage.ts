@@ -1,5 +1,5 @@
 import type { TranslationKey, Translator } from '../../../shared/i18n'
-import { firstPresent, type ProjectRecord } from '../../../shared/records/record'
+import { firstPresent, type JsonObject } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
 import { creditFigure, formatCredits, formatSignedCredits, nonNegativeNumber } from './billingAmounts'
 import { lowerText } from './billingOrder'
@@ -18,7 +18,7 @@ const SERVICE_LABELS = new Map<string, TranslationKey>([
 
 /** `aggregated` records are sums over a time, with names of their own for what they sum up. */
 export function buildBillingUsageDetailRows(
-  records: ProjectRecord[],
+  records: JsonObject[],
   t: Translator,
   formatDateTime: (value: unknown) => string,
   { aggregated = false } = {},
@@ -35,7 +35,7 @@ export function buildBillingUsageDetailRows(
   }))
 }
 
-function serviceLabel(record: ProjectRecord, t: Translator): string {
+function serviceLabel(record: JsonObject, t: Translator): string {
   const service = str(firstPresent(record, 'service', 'service_name', 'serviceName', 'usage_type', 'usageType'), '')
   const label: string | undefined = SERVICE_LABELS.get(service.toLowerCase())
   if (label) return t(label)
@@ -43,7 +43,7 @@ function serviceLabel(record: ProjectRecord, t: Translator): string {
 }
 
 /** When the work was settled; when it began, as long as it is not. */
-function usageTime(record: ProjectRecord): unknown {
+function usageTime(record: JsonObject): unknown {
   const settled =
     firstPresent(record, ...CHARGE_KEYS, ...CONSUMPTION_KEYS) !== undefined ||
     lowerText(record, 'settlement_status', 'settlementStatus') === 'accepted' ||
@@ -52,12 +52,12 @@ function usageTime(record: ProjectRecord): unknown {
   return finished || firstPresent(record, 'created_at', 'createdAt', 'started_at', 'startedAt')
 }
 
-function hourlyRate(record: ProjectRecord, t: Translator): string {
+function hourlyRate(record: JsonObject, t: Translator): string {
   const rate = nonNegativeNumber(firstPresent(record, 'credits_per_hour', 'creditsPerHour'))
   return rate === null ? t('common.unknown') : t('settings.unit.creditsPerHour', { count: creditFigure(rate) })
 }
 
-function creditSource(record: ProjectRecord, t: Translator): string {
+function creditSource(record: JsonObject, t: Translator): string {
   const type = lowerText(record, 'account_type', 'accountType')
   const label = str(firstPresent(record, 'account_label', 'accountLabel'), '')
   if (type === 'personal' || label.toLowerCase() === 'personal') return t('settings.billing.usageSource.personal')
@@ -65,7 +65,7 @@ function creditSource(record: ProjectRecord, t: Translator): string {
   return type || label || t('common.unknown')
 }
 
-function billedMinutes(record: ProjectRecord, aggregated: boolean, t: Translator): string {
+function billedMinutes(record: JsonObject, aggregated: boolean, t: Translator): string {
   const seconds =
     nonNegativeNumber(firstPresent(record, 'actual_duration_seconds', 'actualDurationSeconds')) ??
     (aggregated ? aggregatedSeconds(record) : null)
@@ -74,7 +74,7 @@ function billedMinutes(record: ProjectRecord, aggregated: boolean, t: Translator
   return t('settings.billing.usageDuration.minutes', { count: Math.ceil(seconds / 60).toLocaleString('en-US') })
 }
 
-function aggregatedSeconds(record: ProjectRecord): number | null {
+function aggregatedSeconds(record: JsonObject): number | null {
   const hours = nonNegativeNumber(record.hours)
   return (
     nonNegativeNumber(firstPresent(record, 'duration_seconds', 'durationSeconds')) ??
@@ -82,7 +82,7 @@ function aggregatedSeconds(record: ProjectRecord): number | null {
   )
 }
 
-function deduction(record: ProjectRecord, aggregated: boolean, t: Translator): string {
+function deduction(record: JsonObject, aggregated: boolean, t: Translator): string {
   const arrears = nonNegativeNumber(firstPresent(record, 'arrears_credits', 'arrearsCredits')) ?? 0
   // With arrears, what was charged is less than what was used.
   const used = arrears > 0 ? nonNegativeNumber(firstPresent(record, ...CONSUMPTION_KEYS)) : null
@@ -95,7 +95,7 @@ function deduction(record: ProjectRecord, aggregated: boolean, t: Translator): s
 }
 
 /** Which credits the operator loses first, and when; empty when there is nothing to lose. */
-export function creditsExpiryHint(balance: number | null, grants: ProjectRecord[], nowMs: number, t: Translator) {
+export function creditsExpiryHint(balance: number | null, grants: JsonObject[], nowMs: number, t: Translator) {
   const grant = nearestExpiringGrant(grants, nowMs)
   if (balance === null || balance <= 0 || !grant) return ''
   return t('settings.billing.creditsExpiryHint', {
@@ -104,7 +104,7 @@ export function creditsExpiryHint(balance: number | null, grants: ProjectRecord[
   })
 }
 
-function nearestExpiringGrant(grants: ProjectRecord[], nowMs: number) {
+function nearestExpiringGrant(grants: JsonObject[], nowMs: number) {
   const [nearest] = grants
     .map((grant) => ({
       active: lowerText(grant, 'status') === 'active',

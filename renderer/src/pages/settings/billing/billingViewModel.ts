@@ -1,6 +1,6 @@
 import type { RegionCurrency } from '../../../shared/api/region'
 import type { Translator } from '../../../shared/i18n'
-import type { ProjectRecord } from '../../../shared/records/record'
+import type { JsonObject } from '../../../shared/records/record'
 import {
   accountArray,
   accountCapabilityEnabled,
@@ -55,7 +55,7 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
     paymentOptions: accountArray(record, 'paymentOptions', 'payment_options')
       .map((option) => normalizePaymentOption(option, t))
       .filter(isPresent),
-    paymentMethods: accountArray(record, 'paymentMethods', 'payment_methods') as ProjectRecord[],
+    paymentMethods: accountArray(record, 'paymentMethods', 'payment_methods') as JsonObject[],
     products: details.products.map(normalizeBillingProduct).filter(isPresent),
   }
   const { accessTitle, accessNotice } = accessTexts(cloudAuthAvailable, cloudSignedIn, t)
@@ -130,13 +130,13 @@ function balanceText(balance: number | null, accountAvailable: boolean, t: Trans
 
 /** What the operator has used: each piece of work where billing keeps a journal, else sums. */
 function usageRecords(
-  account: ProjectRecord,
+  account: JsonObject,
   { usage, consumptionRecords, available }: BillingDetailData,
   hosted: boolean,
 ) {
   const journalRead = available.has('consumptionRecords')
   if (hosted && journalRead) return { records: consumptionRecords, aggregated: false, available: true }
-  const summary = hosted ? [] : (accountArray(account, 'computeUsage', 'compute_usage') as ProjectRecord[])
+  const summary = hosted ? [] : (accountArray(account, 'computeUsage', 'compute_usage') as JsonObject[])
   return {
     records: available.has('usage') ? usage : summary,
     aggregated: true,

@@ -1,6 +1,6 @@
 import type { RegionCurrency } from '../../../shared/api/region'
 import type { Translator } from '../../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord } from '../../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
 import { amountMinor, currencyCode, nonNegativeNumber } from './billingAmounts'
 
@@ -56,7 +56,7 @@ export function normalizeCreditPackage(value: unknown): CreditPackage | null {
   }
 }
 
-function readPrice(item: ProjectRecord) {
+function readPrice(item: JsonObject) {
   const amount = amountMinor(firstPresent(item, 'amount_minor', 'amountMinor'))
   const amountUsd = amountMinor(firstPresent(item, 'amount_usd_minor', 'amountUsdMinor'))
   const currency = currencyCode(item.currency)
@@ -71,12 +71,12 @@ function readPrice(item: ProjectRecord) {
   }
 }
 
-function ownDiscountPercent(item: ProjectRecord): number | null {
+function ownDiscountPercent(item: JsonObject): number | null {
   const value = nonNegativeNumber(firstPresent(item, 'discount_ratio', 'discountPercent', 'discount_percent'))
   return value !== null && item.discount_ratio != null ? Math.round(value * 100) : value
 }
 
-function isCustomAmount(item: ProjectRecord, id: string): boolean {
+function isCustomAmount(item: JsonObject, id: string): boolean {
   const keys = ['custom_amount_mode', 'customAmountMode', 'custom_amount', 'customAmount', 'is_custom', 'isCustom']
   const flag = firstPresent(item, ...keys)
   if (typeof flag === 'boolean') return flag
@@ -87,7 +87,7 @@ function isCustomAmount(item: ProjectRecord, id: string): boolean {
 }
 
 /** The first description that says something; a record as its JSON text. */
-export function productDescriptionSource(...records: ProjectRecord[]): string {
+export function productDescriptionSource(...records: JsonObject[]): string {
   const texts = records
     .flatMap(({ description, desc }) => [description, desc])
     .map((value) =>
@@ -112,10 +112,10 @@ export function parseProductMeta(description: string) {
   }
 }
 
-function jsonObject(text: string): ProjectRecord | null {
+function jsonObject(text: string): JsonObject | null {
   try {
     const value: unknown = JSON.parse(text)
-    return typeof value === 'object' && !Array.isArray(value) ? (value as ProjectRecord | null) : null
+    return typeof value === 'object' && !Array.isArray(value) ? (value as JsonObject | null) : null
   } catch {
     return null // Plain text, as most descriptions are.
   }

@@ -1,5 +1,5 @@
 import type { TranslationKey } from '../../../shared/i18n'
-import { asRecord, firstPresent, type ProjectRecord } from '../../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
 import { signedNumber } from './billingAmounts'
 import { type BillingCheckoutUiStatus, projectBillingCheckoutUiStatus } from './billingCheckoutPoll'
@@ -79,9 +79,9 @@ export function pendingCheckoutFromPayload(answer: unknown, fallback: Fallback):
   const checkout = asRecord(payload.checkout ?? payload)
   const order = asRecord(checkout.order ?? payload.order ?? checkout)
   const quote = asRecord(payload.quote)
-  const first = (records: ProjectRecord[], ...keys: string[]) =>
+  const first = (records: JsonObject[], ...keys: string[]) =>
     records.map((record) => firstPresent(record, ...keys)).find((value) => value !== undefined)
-  const text = (records: ProjectRecord[], ...keys: string[]) => str(first(records, ...keys), '')
+  const text = (records: JsonObject[], ...keys: string[]) => str(first(records, ...keys), '')
 
   const everywhere = [order, checkout, payload]
   const orderNo = text(everywhere, 'order_no', 'orderNo') || fallback.orderNo

@@ -5,7 +5,7 @@ import { openExternalPage } from '../../../shared/desktop/externalPage'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
 import { pushToast } from '../../../shared/kit/toast'
-import { firstPresent, type ProjectRecord } from '../../../shared/records/record'
+import { firstPresent, type JsonObject } from '../../../shared/records/record'
 import { trackCancelOrder, trackServicePurchase, trackServicePurchaseSuccess } from './billingAnalytics'
 import {
   checkoutExpiryErrorKeys,
@@ -38,7 +38,7 @@ import { useCheckoutStatusPoll } from './useCheckoutStatusPoll'
 interface Dependencies {
   billing: SettingsBilling
   /** As billing lists them. */
-  orders: ProjectRecord[]
+  orders: JsonObject[]
   regionCurrency: RegionCurrency
   action: AsyncAction
   keys: BillingMutationKeys

@@ -2,17 +2,17 @@ import { useRef } from 'react'
 import { api } from '../../../shared/api'
 import { useResource } from '../../../shared/hooks/useResource'
 import type { Language } from '../../../shared/i18n'
-import { asRecord, type ProjectRecord } from '../../../shared/records/record'
+import { asRecord, type JsonObject } from '../../../shared/records/record'
 
 export type BillingTab = 'manage' | 'history'
 
 const EMPTY = {
-  orders: [] as ProjectRecord[],
-  consumptionRecords: [] as ProjectRecord[],
-  usage: [] as ProjectRecord[],
-  products: [] as ProjectRecord[],
-  benefits: [] as ProjectRecord[],
-  grants: [] as ProjectRecord[],
+  orders: [] as JsonObject[],
+  consumptionRecords: [] as JsonObject[],
+  usage: [] as JsonObject[],
+  products: [] as JsonObject[],
+  benefits: [] as JsonObject[],
+  grants: [] as JsonObject[],
 }
 
 type BillingDetailPart = keyof typeof EMPTY
@@ -78,14 +78,14 @@ async function loadBillingDetails(
   return { ...known, ...Object.fromEntries(parts), available }
 }
 
-function billingRows(answer: unknown): ProjectRecord[] {
+function billingRows(answer: unknown): JsonObject[] {
   const { items, trend } = asRecord(answer)
   const rows: unknown[] = [answer, items, trend].find(Array.isArray) ?? []
   return rows.map(asRecord).filter((row) => !Array.isArray(row) && Object.keys(row).length > 0)
 }
 
 /** An empty list of one kind must not hide what another kind has. */
-function billingBenefitRows(answer: unknown): ProjectRecord[] {
+function billingBenefitRows(answer: unknown): JsonObject[] {
   const { items, rules, claims, records } = asRecord(answer)
   return [items, rules, claims, records].map(billingRows).find((rows) => rows.length > 0) ?? []
 }

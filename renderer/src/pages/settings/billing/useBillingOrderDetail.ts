@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { ApiError, api, describeApiError } from '../../../shared/api'
-import { asRecord, type ProjectRecord } from '../../../shared/records/record'
+import { asRecord, type JsonObject } from '../../../shared/records/record'
 import {
   billingOrderDetailFromHistoryItem,
   billingOrderHasRemoteDetail,
@@ -12,12 +12,12 @@ export interface BillingOrderDetailState {
   status: 'loading' | 'ready' | 'error'
   /** A redemption is shown from the list; billing has no detail of it. */
   kind: 'order' | 'redemption'
-  order: ProjectRecord
+  order: JsonObject
   error: string
 }
 
 /** The one order that fills the screen. An answer about another one never shows up in its place. */
-export function useBillingOrderDetail(orders: ProjectRecord[]) {
+export function useBillingOrderDetail(orders: JsonObject[]) {
   const [detail, setDetail] = useState<BillingOrderDetailState | null>(null)
 
   async function open(orderNo: string) {

@@ -1,13 +1,13 @@
 import { api, describeApiError } from '../../../shared/api'
-import { getLanguage, languageConfig, type Translator } from '../../../shared/i18n'
-import { asRecord, type ProjectRecord } from '../../../shared/records/record'
-import { accountCapabilityEnabled, accountObject, str } from '../../../shared/records/settingsRecord'
 import {
   collectResourceWarnings,
   hasResourceWarning,
   logResourceWarnings,
   type ResourceWarning,
-} from '../../../shared/records/tolerant'
+} from '../../../shared/api/tolerant'
+import { getLanguage, languageConfig, type Translator } from '../../../shared/i18n'
+import { asRecord, type JsonObject } from '../../../shared/records/record'
+import { accountCapabilityEnabled, accountObject, str } from '../../../shared/records/settingsRecord'
 
 const RESOURCES = {
   version: { load: api.getVersion, missing: {} },
@@ -64,7 +64,7 @@ export async function loadSettingsData(): Promise<SettingsData> {
 /** Who is signed in, and what may be done for them. */
 export interface SettingsAccount {
   /** The account's record; empty until it has been read. */
-  record: ProjectRecord
+  record: JsonObject
   /** It is being read for the first time. */
   pending: boolean
   accountAvailable: boolean
@@ -72,7 +72,7 @@ export interface SettingsAccount {
   /** False when nobody can tell whether somebody is signed in. */
   cloudAuthAvailable: boolean
   passwordAvailable: boolean
-  profile: ProjectRecord
+  profile: JsonObject
   profileEmail: string
   username: string
 }

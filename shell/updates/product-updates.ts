@@ -22,7 +22,7 @@ interface Dependencies {
 }
 
 /** New product releases: finds, downloads and activates them, and goes back to the previous one. */
-export function createProductUpdateBridge(dependencies: Dependencies) {
+export function createProductUpdates(dependencies: Dependencies) {
   const { packaged, installation, layout, restart, log } = dependencies
   let supervisor: ReturnType<typeof createProductUpdateSupervisor> | null = null
   let baseStatus: JsonRecord = {}

@@ -51,7 +51,7 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 const traceOf = (error: unknown) => (error instanceof Error && error.stack) || String(error)
 
 /** Knows where the data is: confirms the folder at the start, and moves it when the operator wants it elsewhere. */
-export function createDataLocationBridge(dependencies: Dependencies) {
+export function createDataFolder(dependencies: Dependencies) {
   const { managed, runtime, layout, status } = dependencies
   const log = (message: string) => dependencies.log(`[user-data-migration] ${message}`)
   let switchedMove: MoveJournal | null = null

@@ -1,5 +1,5 @@
-import { describeApiError, stringValue } from '../api'
-import { asRecord, firstPresent } from './record'
+import { asRecord, firstPresent } from '../records/record'
+import { describeApiError, stringValue } from '.'
 
 /** A part of a screen's data that is missing or degraded; the key is the resource's name, or a dotted one below it. */
 export interface ResourceWarning {
