@@ -9,6 +9,11 @@ export type Fault =
   | { effect: 'error'; name: ErrorName }
   | { effect: 'body'; status: number; text: string }
   | { effect: 'delay'; ms: number }
+  /** Does the work at once, and answers later. */
+  | { effect: 'late'; ms: number }
+  /** Does the work, and cuts its answer off. */
+  | { effect: 'lose' }
+  /** Cuts the request off; the work is never done. */
   | { effect: 'drop' }
   | { effect: 'hang' }
 
@@ -75,7 +80,7 @@ export type Control = ReturnType<typeof createControl>
 const isCount = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 0
 
 function readFault(body: Record<string, unknown>): Fault {
-  const effect = oneOf(body, 'effect', ['error', 'body', 'delay', 'drop', 'hang'])
+  const effect = oneOf(body, 'effect', ['error', 'body', 'delay', 'late', 'lose', 'drop', 'hang'])
   switch (effect) {
     case 'error': {
       const name = requiredText(body, 'name')
@@ -85,6 +90,7 @@ function readFault(body: Record<string, unknown>): Fault {
     case 'body':
       return { effect, status: positiveNumber(body, 'status'), text: String(body.text ?? '') }
     case 'delay':
+    case 'late':
       return { effect, ms: positiveNumber(body, 'ms') }
     default:
       return { effect }

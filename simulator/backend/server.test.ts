@@ -54,6 +54,22 @@ test('names from a request never reach the file system', async () => {
   expect(existsSync(join(folder, 'escaped'))).toBe(false)
 })
 
+test('a lost or late answer belongs to work that was done', async () => {
+  const { ask, result } = await startBackend()
+  const create = (name: string) => ask('POST /api/projects', { name, project_type: 'ai_training' })
+  const names = async () => (await result('GET /api/projects')).map(({ name }: { name: string }) => name)
+  await ask('POST /simulator/faults', { operation: 'POST /api/projects', effect: 'lose' })
+  await expect(create('Lost answer')).rejects.toThrow()
+  expect(await names()).toContain('Lost answer')
+
+  await ask('POST /simulator/faults', { operation: 'POST /api/projects', effect: 'late', ms: 300 })
+  let isAnswered = false
+  const late = create('Late answer').then(() => (isAnswered = true))
+  await expect.poll(names, { interval: 10 }).toContain('Late answer')
+  expect(isAnswered).toBe(false)
+  await late
+})
+
 test('an ordered fault meets exactly the calls that it was ordered for', async () => {
   const { ask } = await startBackend()
   const operation = 'GET /api/preferences'

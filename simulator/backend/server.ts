@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { createServer } from 'node:https'
 import { setTimeout as delay } from 'node:timers/promises'
-import type { Control } from './control'
+import type { Control, Fault } from './control'
 import type { Answer, Route } from './http/operation'
 import { isWelcome } from './http/origin'
 import { createRouter } from './http/router'
@@ -79,7 +79,8 @@ export function createBackendServer({ certificate, store, archives, routes, cont
         throw new BackendError('system.request.unknown', 'The backend has no such operation.', { status: 404 })
       }
       operation = found.route
-      if (await meetFault(operation, response)) return operation
+      const fault = control?.faultFor(operation)
+      if (fault && (await answersInstead(fault, response))) return operation
 
       const [, , run, bodyKind] = found.target
       if (bodyKind === 'upload') uploadId = await archives.receive(request)
@@ -98,7 +99,9 @@ export function createBackendServer({ certificate, store, archives, routes, cont
         }),
       )
       uploadId = ''
-      if (typeof result === 'function') (result as Answer)(response)
+      if (fault?.effect === 'late') await delay(fault.ms)
+      if (fault?.effect === 'lose') response.destroy()
+      else if (typeof result === 'function') (result as Answer)(response)
       else if (result === undefined) response.writeHead(204).end()
       else sendJson(response, 200, { code: 200, msg: 'success', result, detail: null })
     } catch (error) {
@@ -117,16 +120,15 @@ export function createBackendServer({ certificate, store, archives, routes, cont
     return operation
   }
 
-  /** True when an ordered fault has taken the request's answer. */
-  async function meetFault(operation: string, response: ServerResponse) {
-    const fault = control?.faultFor(operation)
-    if (fault?.effect === 'error') throw new BackendError(fault.name, 'This failure was ordered by a test.')
-    if (fault?.effect === 'delay') await delay(fault.ms)
-    if (fault?.effect === 'drop') response.destroy()
-    if (fault?.effect === 'body') {
+  /** Plays what an ordered fault does before the work; true when the work is then not done. */
+  async function answersInstead(fault: Fault, response: ServerResponse) {
+    if (fault.effect === 'error') throw new BackendError(fault.name, 'This failure was ordered by a test.')
+    if (fault.effect === 'delay') await delay(fault.ms)
+    if (fault.effect === 'drop') response.destroy()
+    if (fault.effect === 'body') {
       response.writeHead(fault.status, { 'Content-Type': 'application/json' }).end(fault.text)
     }
-    return fault !== undefined && fault.effect !== 'delay'
+    return !['delay', 'late', 'lose'].includes(fault.effect)
   }
 
   const server = createServer({ key: certificate, cert: certificate }, async (request, response) => {

@@ -1,5 +1,5 @@
 import { isRecord, type JsonObject, stringValue } from './apiError'
-import { AT_ONCE, get, PATIENTLY, patch, path, post, remove, unconfirmedError } from './requests'
+import { AT_ONCE, BEFORE_ALL, get, PATIENTLY, patch, path, post, remove, unconfirmedError } from './requests'
 import { downloadUrl, requestBinaryJson } from './transfers'
 
 const MACHINE_STATES = ['idle', 'preparing', 'recording', 'homing', 'busy', 'playing_back', 'stopping', 'damped_hold']
@@ -20,12 +20,12 @@ export async function getActionRuntime(): Promise<JsonObject> {
 }
 
 export const confirmReleaseActionRuntime = () => post('/api/actions/runtime/confirm-release', {}, PATIENTLY)
-export const stopActiveAction = () => post('/api/actions/stop-active', {}, AT_ONCE)
+export const stopActiveAction = () => post('/api/actions/stop-active', {}, BEFORE_ALL)
 
 export const startActionRecording = (name: string) => post('/api/actions/recordings/start', { name }, PATIENTLY)
 export const getActionRecording = (jobId: string) => get(path`/api/actions/recordings/${jobId}`, AT_ONCE)
-export const stopActionRecording = (jobId: string) => post(path`/api/actions/recordings/${jobId}/stop`, {}, AT_ONCE)
-export const stopActiveActionRecording = () => post('/api/actions/recordings/stop-active', {}, AT_ONCE)
+export const stopActionRecording = (jobId: string) => post(path`/api/actions/recordings/${jobId}/stop`, {}, BEFORE_ALL)
+export const stopActiveActionRecording = () => post('/api/actions/recordings/stop-active', {}, BEFORE_ALL)
 
 export interface ActionPlayback {
   mode: 'once' | 'continuous' | 'timed'
@@ -36,8 +36,8 @@ export interface ActionPlayback {
 export const startActionPlayback = (actionId: string, playback: ActionPlayback) =>
   post(path`/api/actions/${actionId}/playback/start`, playback, PATIENTLY)
 export const getActionPlayback = (jobId: string) => get(path`/api/actions/playbacks/${jobId}`, AT_ONCE)
-export const stopActionPlayback = (jobId: string) => post(path`/api/actions/playbacks/${jobId}/stop`, {}, AT_ONCE)
-export const stopActiveActionPlayback = () => post('/api/actions/playbacks/stop-active', {}, AT_ONCE)
+export const stopActionPlayback = (jobId: string) => post(path`/api/actions/playbacks/${jobId}/stop`, {}, BEFORE_ALL)
+export const stopActiveActionPlayback = () => post('/api/actions/playbacks/stop-active', {}, BEFORE_ALL)
 
 export const updateAction = (actionId: string, changes: { name: string }) =>
   patch(path`/api/actions/${actionId}`, changes)

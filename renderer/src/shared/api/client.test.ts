@@ -415,16 +415,20 @@ test('a request with a time limit is given up, and the next read is a new one', 
   vi.useRealTimers()
 })
 
-test('a stop takes the connections of reads that hang, and they are sent again behind it', async () => {
-  const hanging = new Promise<never>(() => {})
+test.each([
+  { stopped: 'an arm', urgent: true, reads: 2 },
+  { stopped: 'a training', urgent: false, reads: 1 },
+])('the stop of $stopped takes the connections of reads that hang: $urgent', async ({ urgent, reads }) => {
+  let answer = (_: Reply) => {}
   const { requestJson, happened } = await loadPage((request, nth) =>
-    request === 'GET /api/setup' && nth === 1 ? hanging : success('here'),
+    request === 'GET /api/setup' && nth === 1 ? new Promise((resolve) => (answer = resolve)) : success('again'),
   )
   vi.stubGlobal('fetch', withAbort(fetch))
   const read = outcomeOf(requestJson('/api/setup'))
-  await requestJson('/api/recordings/r1/stop', { method: 'POST', body: {} })
-  expect(await read).toEqual({ result: 'here' })
-  expect(happened).toEqual(['GET /api/setup', 'POST /api/recordings/r1/stop', 'GET /api/setup'])
+  await requestJson('/api/work/w1/stop', { method: 'POST', body: {}, urgent })
+  answer(success('first'))
+  expect(await read).toEqual({ result: urgent ? 'again' : 'first' })
+  expect(happened.filter((request) => request === 'GET /api/setup')).toHaveLength(reads)
 })
 
 /** As a browser does: an aborted request ends at once. */

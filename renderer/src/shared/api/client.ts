@@ -15,6 +15,8 @@ export interface RequestOptions {
    * connections to the backend, and requests that hang would leave none for a stop.
    */
   limitMs?: number
+  /** For what stops an arm: open reads give their connections up to it, and are then sent again. */
+  urgent?: boolean
 }
 
 export type ResourceIndexBootstrapEvent = 'started' | 'completed' | 'failed'
@@ -43,6 +45,7 @@ export const subscribeResourceIndexBootstrap = indexBootstrap.subscribe
  * The type of the result is the caller's claim: only the envelope is checked.
  */
 export function requestJson<Result = unknown>(path: string, options: RequestOptions = {}): Promise<Result> {
+  if (options.urgent) makeWay()
   const isRead = (options.method ?? 'GET') === 'GET' && options.body === undefined
   const result = isRead ? sharedRead(path, options) : runWrite(path, () => performJsonRequest(path, options))
   return result as Promise<Result>
@@ -54,15 +57,16 @@ export function requestJson<Result = unknown>(path: string, options: RequestOpti
  */
 export async function runWrite<Result>(path: string, send: () => Promise<Result>): Promise<Result> {
   readsInFlight.clear()
-  if (/\/stop(-active)?$/.test(path)) {
-    readsUnderWay.abort()
-    readsUnderWay = new AbortController()
-  }
   try {
     return await reportingMissingIndex(path, send)
   } finally {
     readsInFlight.clear()
   }
+}
+
+function makeWay() {
+  readsUnderWay.abort()
+  readsUnderWay = new AbortController()
 }
 
 function sharedRead(path: string, options: RequestOptions) {

@@ -1,5 +1,5 @@
 import type { JsonObject } from './apiError'
-import { AT_ONCE, get, PATIENTLY, patch, path, post, put, remove } from './requests'
+import { AT_ONCE, BEFORE_ALL, get, PATIENTLY, patch, path, post, put, remove } from './requests'
 
 export const getDatasets = () => get('/api/datasets')
 export const getDataset = (datasetId: string) => get(path`/api/datasets/${datasetId}`)
@@ -38,13 +38,13 @@ export const replayDatasetEpisode = (datasetId: string, episodeIndex: number) =>
 export const getActiveDatasetReplay = () => get('/api/datasets/replay/active', AT_ONCE)
 export const getDatasetReplay = (replayId: string) => get(path`/api/datasets/replay/${replayId}`, AT_ONCE)
 /** Stops whatever replay runs. */
-export const stopDatasetReplay = () => post('/api/datasets/replay/stop-active', {}, AT_ONCE)
+export const stopDatasetReplay = () => post('/api/datasets/replay/stop-active', {}, BEFORE_ALL)
 export const confirmDatasetReplayRelease = (replayId: string) =>
   post(path`/api/datasets/replay/${replayId}/confirm-release`, {}, PATIENTLY)
 
 export const getRecordings = () => get('/api/recordings', AT_ONCE)
 export const startRecording = (recording: JsonObject) => post('/api/recordings/start', recording, PATIENTLY)
-export const stopRecording = (recordingId: string) => post(path`/api/recordings/${recordingId}/stop`, {}, AT_ONCE)
+export const stopRecording = (recordingId: string) => post(path`/api/recordings/${recordingId}/stop`, {}, BEFORE_ALL)
 export const advanceRecordingPhase = (recordingId: string) =>
   post(path`/api/recordings/${recordingId}/advance-current-phase`, {}, AT_ONCE)
 export const rerecordEpisode = (recordingId: string) =>

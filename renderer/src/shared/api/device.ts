@@ -1,5 +1,5 @@
 import { ApiError, isRecord, type JsonObject, stringValue } from './apiError'
-import { AT_ONCE, get, PATIENTLY, path, post, put, queryString, remove } from './requests'
+import { AT_ONCE, BEFORE_ALL, get, PATIENTLY, path, post, put, queryString, remove } from './requests'
 import { downloadUrl } from './transfers'
 
 type ArmRole = 'leader' | 'follower'
@@ -39,8 +39,8 @@ export const getActiveCalibration = () => get('/api/calibration/active', AT_ONCE
 export const getLatestCalibration = () => get('/api/calibration/latest', AT_ONCE)
 export const getCalibration = (jobId: string) => get(path`/api/calibration/${jobId}`, AT_ONCE)
 export const nextCalibration = (jobId: string) => post(path`/api/calibration/${jobId}/next`, {}, SOON)
-export const stopCalibration = (jobId: string) => post(path`/api/calibration/${jobId}/stop`, {}, AT_ONCE)
-export const stopActiveCalibration = () => post('/api/calibration/stop-active', {}, AT_ONCE)
+export const stopCalibration = (jobId: string) => post(path`/api/calibration/${jobId}/stop`, {}, BEFORE_ALL)
+export const stopActiveCalibration = () => post('/api/calibration/stop-active', {}, BEFORE_ALL)
 export const invalidateCalibrationSetup = () => post('/api/setup/calibration/invalidate', {}, SOON)
 
 export const startSessionZero = (scope: 'run' | 'verify_motion' = 'run') =>
@@ -50,7 +50,7 @@ export const getSessionZero = (sessionZeroId: string) => get(path`/api/setup/ses
 export const confirmSessionZero = (sessionZeroId: string) =>
   post(path`/api/setup/session-zero/${sessionZeroId}/confirm`, {}, SOON)
 export const stopSessionZero = (sessionZeroId: string) =>
-  post(path`/api/setup/session-zero/${sessionZeroId}/stop`, {}, AT_ONCE)
+  post(path`/api/setup/session-zero/${sessionZeroId}/stop`, {}, BEFORE_ALL)
 
 export const startMotionVerification = (fps?: number) =>
   post('/api/setup/verify-motion/start', fps ? { fps } : {}, PATIENTLY)
@@ -60,8 +60,8 @@ export const getLatestMotionVerification = () => get('/api/setup/verify-motion/l
 export const getMotionVerification = (verificationId: string) =>
   get(path`/api/setup/verify-motion/${verificationId}`, AT_ONCE)
 export const stopMotionVerification = (verificationId: string) =>
-  post(path`/api/setup/verify-motion/${verificationId}/stop`, {}, AT_ONCE)
-export const stopActiveMotionVerification = () => post('/api/setup/verify-motion/stop-active', {}, AT_ONCE)
+  post(path`/api/setup/verify-motion/${verificationId}/stop`, {}, BEFORE_ALL)
+export const stopActiveMotionVerification = () => post('/api/setup/verify-motion/stop-active', {}, BEFORE_ALL)
 export const confirmMotionVerification = (verificationId: string) =>
   post(path`/api/setup/verify-motion/${verificationId}/confirm`, {}, SOON)
 export const acknowledgeMotionVerificationFailure = (verificationId: string) =>
@@ -102,8 +102,8 @@ export const startGravityCompensation = () => post('/api/setup/gravity-compensat
 export const getGravityCompensation = (sessionId: string) =>
   get(path`/api/setup/gravity-compensation/${sessionId}`, AT_ONCE)
 export const stopGravityCompensation = (sessionId: string) =>
-  post(path`/api/setup/gravity-compensation/${sessionId}/stop`, {}, AT_ONCE)
-export const stopActiveGravityCompensation = () => post('/api/setup/gravity-compensation/stop-active', {}, AT_ONCE)
+  post(path`/api/setup/gravity-compensation/${sessionId}/stop`, {}, BEFORE_ALL)
+export const stopActiveGravityCompensation = () => post('/api/setup/gravity-compensation/stop-active', {}, BEFORE_ALL)
 
 export const getArmConnection = (projectId?: string) =>
   get(`/api/setup/arm-connection${queryString({ project_id: projectId })}`)

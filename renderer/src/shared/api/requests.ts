@@ -21,16 +21,18 @@ export function queryString(values: Record<string, unknown>): string {
   return pairs.length > 0 ? `?${pairs.join('&')}` : ''
 }
 
-type TimeLimit = Pick<RequestOptions, 'limitMs'>
+type Urgency = Pick<RequestOptions, 'limitMs' | 'urgent'>
 
-/** What is older says nothing of arms that move. Stops are asked again instead of waited for. */
-export const AT_ONCE: TimeLimit = { limitMs: 3000 }
+/** What is older says nothing of arms that move. */
+export const AT_ONCE: Urgency = { limitMs: 3000 }
+/** The stop of an arm. */
+export const BEFORE_ALL: Urgency = { ...AT_ONCE, urgent: true }
 /** Connecting to the arms, or letting them go, takes its time. */
-export const PATIENTLY: TimeLimit = { limitMs: 60_000 }
+export const PATIENTLY: Urgency = { limitMs: 60_000 }
 
-export const get = <Result = unknown>(path: string, limit?: TimeLimit) => requestJson<Result>(path, limit)
-export const post = <Result = unknown>(path: string, body: unknown = {}, limit?: TimeLimit) =>
-  requestJson<Result>(path, { method: 'POST', body, ...limit })
+export const get = <Result = unknown>(path: string, urgency?: Urgency) => requestJson<Result>(path, urgency)
+export const post = <Result = unknown>(path: string, body: unknown = {}, urgency?: Urgency) =>
+  requestJson<Result>(path, { method: 'POST', body, ...urgency })
 export const postWithoutBody = (path: string) => requestJson(path, { method: 'POST' })
 export const put = (path: string, body: unknown) => requestJson(path, { method: 'PUT', body })
 export const patch = <Result = unknown>(path: string, body: unknown) =>
