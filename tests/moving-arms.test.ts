@@ -37,10 +37,10 @@ test('arms are calibrated, tried, stopped above a dialog and released, with a ba
   await answersLate('POST /api/setup/verify-motion/start')
   await button('Start teleop').click()
   await button('Confirm zero and start teleop').click()
-  await state('Teleop ready')
+  await state('Teleop running')
   // A page that was loaded anew finds the arms as they are.
   await page.reload()
-  await state('Teleop ready')
+  await state('Teleop running')
   await page.getByRole('link', { name: 'Home' }).click()
   await page.getByRole('heading', { name: 'Leave this page?' }).waitFor()
   await answersLate('POST /api/setup/verify-motion/{verificationId}/stop')

@@ -159,7 +159,7 @@ describe('a dataset', () => {
     await button('Episode 3').click()
     await button('Episode 1').click()
     await button('Continue (2)').click()
-    await expect.element(page.getByText('3 → 1 episodes')).toBeVisible()
+    await expect.element(page.getByText('3 → 1 episode')).toBeVisible()
     await expect.element(page.getByLabelText('New Dataset name')).toHaveValue('Set a-cleaned')
     await userEvent.keyboard('{Enter}')
     await expect.element(page.getByRole('alert')).toHaveTextContent('Disk full')

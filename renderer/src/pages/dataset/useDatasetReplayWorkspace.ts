@@ -51,7 +51,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     onSeen(record) {
       const status = replayStatus(record)
       if (status === 'completed') showActionSuccess(t('data.robotReplay.completed'))
-      if (status === 'stopped') showActionSuccess(t('data.action.stopReplay'))
+      if (status === 'stopped') showActionSuccess(t('status.stopped'))
       if (status === 'failed') showActionError(describeTaskErrorNotice(record, t('data.robotReplay.failed'))!)
       if (!replayHasArm(record)) void refreshDatasetsSilently()
     },

@@ -143,7 +143,7 @@ test('a start whose answer got lost counts as running as soon as the backend tel
   }
   await openTeleop()
   await button('Start teleop').click()
-  await shows('Teleop ready')
+  await shows('Teleop running')
   await expect.element(button('Stop teleop')).toBeVisible()
 })
 
@@ -168,7 +168,7 @@ test('confirmed zero positions start the test once', async () => {
   const { changes } = await openTeleop()
   await button('Start teleop').click()
   await button('Confirm zero and start teleop').click()
-  await shows('Teleop ready')
+  await shows('Teleop running')
   await new Promise((resolve) => setTimeout(resolve, 1200))
   expect(changes.at(-1)).toEqual(['POST /api/setup/verify-motion/start', { fps: 30 }])
   expect(commands(changes)).toHaveLength(3)
@@ -185,7 +185,7 @@ test('who leaves moving arms gets away only when the backend has let go of them'
   }
   answers['POST /api/setup/verify-motion/v1/confirm-release'] = { verification_id: 'v1', released: false }
   const { setQuitGuard } = await open()
-  await shows('Teleop ready')
+  await shows('Teleop running')
   expect(setQuitGuard).toHaveBeenLastCalledWith({ active: true, reason: 'device-teleop' })
   await button(/Bind cameras/).click()
   await button('Stop and leave').click()
@@ -218,7 +218,7 @@ test.each([
     return ended
   }
   const { changes } = await open()
-  await shows('Teleop ready')
+  await shows('Teleop running')
   button('Stop teleop').element().focus()
   await userEvent.keyboard('{Enter}')
   await vi.waitFor(() => expect(document.activeElement?.closest('.dialog')).toBeTruthy(), { interval: 5 })
@@ -231,7 +231,7 @@ test('arms that nobody can see any more are said to be unseen, and seen again', 
   answers['GET /api/setup/verify-motion/active'] = MOVING
   answers['GET /api/setup/verify-motion/v1'] = nobodyThere
   await open()
-  await shows('Teleop ready')
+  await shows('Teleop running')
   const notice = page.getByRole('alert')
   await expect.element(notice, { timeout: 3000 }).toHaveTextContent('The local backend is unavailable')
   await expect.element(button('Stop teleop')).toBeEnabled()

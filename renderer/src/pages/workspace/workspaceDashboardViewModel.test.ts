@@ -148,8 +148,8 @@ test('the assets tell of the latest of each kind', () => {
   const { assets } = workspace({ datasets: [DATASET], models: [MODEL], trainJobs })
   expect(assets.items.map(({ value, meta }) => `${value} | ${meta}`)).toEqual([
     'K330 DM | Waiting for device setup',
-    '1 datasets · 4 episodes | Red · 4 episodes · noon',
-    '1 runs | one · 500 steps',
+    '1 dataset · 4 episodes | Red · 4 episodes · noon',
+    '1 run | one · 500 steps',
     '1 | ACT · ACT · runnable',
   ])
 })

@@ -48,3 +48,17 @@ test.each([
 ])('%o is a supported language: %s', (value, supported) => {
   expect(isSupportedLanguage(value)).toBe(supported)
 })
+
+test.each([
+  { language: 'en', values: { tasks: 1, episodes: 1 }, text: '1 task · 1 episode' },
+  { language: 'en', values: { tasks: '1', episodes: 21 }, text: '1 task · 21 episodes' },
+  { language: 'en', values: { tasks: 0, episodes: '1.0' }, text: '0 tasks · 1.0 episodes' },
+  { language: 'fr', values: { tasks: 1, episodes: 1 }, text: 'Tâches\u00a0: 1 · épisodes\u00a0: 1' },
+] as const)('$values reads "$text"', ({ language, values, text }) => {
+  expect(translateForLanguage(language, 'data.card.stats', values)).toBe(text)
+})
+
+test('a name that is filled in keeps its own words after a 1', () => {
+  const values = { dataset: 'Tray 1 tasks', steps: 1 }
+  expect(translateForLanguage('en', 'model.history.titleWithSteps', values)).toBe('Tray 1 tasks (1 step)')
+})

@@ -57,7 +57,18 @@ function find(language: Language, key: string, values?: TranslationValues): stri
   const texts = DICTS[language]
   const text = Object.hasOwn(texts, key) ? texts[key] : undefined
   if (text === undefined || !values) return text
-  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
+  const counted = language === 'en' ? singularAfterOne(text, values) : text
+  return counted.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
     Object.hasOwn(values, name) ? String(values[name] ?? placeholder) : placeholder,
+  )
+}
+
+const COUNTED =
+  /\{(\w+)\}((?: automatically repairable| incomplete| selected| free)? )(tasks|episodes|datasets|runs|steps|frames|files|records|minutes|hours|times|reviews|resources|credits|paths)\b/g
+
+/** "1 episodes" is no English. Only the text itself is changed, never a name that is filled in. */
+function singularAfterOne(text: string, values: TranslationValues): string {
+  return text.replace(COUNTED, (all, name: string, between: string, plural: string) =>
+    String(values[name]) === '1' ? `{${name}}${between}${plural.slice(0, -1)}` : all,
   )
 }

@@ -173,7 +173,7 @@ export const data = {
   'data.integrity.signal.encoderQueue': 'Encoder queue congestion occurred {count} times',
   'data.integrity.signal.episodeDrops': 'Episode drop events occurred {count} times',
   'data.integrity.signal.slowLoop': 'Collection loop delay warnings occurred {count} times',
-  'data.integrity.unsupportedDescription': 'You can still use Quality filter to review episodes manually.',
+  'data.integrity.unsupportedDescription': 'You can still check episodes yourself with the “Review” filter.',
   'data.integrity.unsupportedTitle': 'Automatic repair is unavailable for this format',
   'data.integrity.viewAffected': 'View affected',
   'data.label.multiTask': 'Multi-task · {count} tasks',

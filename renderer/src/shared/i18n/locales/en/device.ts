@@ -50,11 +50,11 @@ export const device = {
   'device.calibration.k330.prompt.followerSaving':
     'Saving the follower calibration. Keep the device connected and wait a moment.',
   'device.calibration.k330.prompt.followerZero':
-    'Move the follower arm to the mechanical-zero pose shown in the video, close the gripper, and continue once the pose is stable.',
+    'Move the follower arm to the mechanical-zero pose shown in the picture, close the gripper, and continue once the pose is stable.',
   'device.calibration.k330.prompt.leaderSaving':
     'Saving the leader calibration. Keep the device connected and wait a moment.',
   'device.calibration.k330.prompt.leaderZero':
-    'Move the leader arm to the mechanical-zero pose shown in the video, close the gripper, and continue once the pose is stable.',
+    'Move the leader arm to the mechanical-zero pose shown in the picture, close the gripper, and continue once the pose is stable.',
   'device.calibration.k330.prompt.stopped': 'Calibration was stopped. Check the arm pose before starting again.',
   'device.calibration.k330.stage.complete': 'Complete',
   'device.calibration.k330.stage.follower': 'Follower zero',
@@ -113,8 +113,7 @@ export const device = {
     'After the arm remains at the midpoint, click “Start calibration” below.',
   'device.calibration.preflightSoFollowerPower': 'Confirm the arm is powered and the motion area is clear.',
   'device.calibration.preflightSoPose': 'After both arms remain at the midpoint, click “Start calibration” below.',
-  'device.calibration.preflightSoPower':
-    'Remove loads between the leader and follower and confirm the motion area is clear.',
+  'device.calibration.preflightSoPower': 'Make sure neither arm carries a load and the motion area is clear.',
   'device.calibration.preflightSoTitle': 'Return to the midpoint before calibration',
   'device.calibration.productHintK330':
     'Return both arms to the initial pose on the left, then complete calibration step by step.',
@@ -388,7 +387,7 @@ export const device = {
   'device.teleop.preflightTitle': 'Prepare motion verification',
   'device.teleop.readiness.active.body':
     'Move the leader slowly and confirm that the follower tracks smoothly in the same direction.',
-  'device.teleop.readiness.active.title': 'Teleop ready',
+  'device.teleop.readiness.active.title': 'Teleop running',
   'device.teleop.readiness.blocked.body': 'Complete arm calibration and resolve the current blocker first.',
   'device.teleop.readiness.blocked.title': 'Teleop is not ready',
   'device.teleop.readiness.preparing.body':

@@ -7,10 +7,10 @@ export const deviceSetupErrors = {
   2005: 'The follower-arm serial port is in use. Stop the task using it and try again.',
   2101: 'The camera could not be opened. Check its connection and try again.',
   2102: 'Timed out waiting for a camera frame. Check the camera connection and try again.',
-  2103: 'The camera connection changed. Configure the camera again in Settings.',
+  2103: 'The camera connection changed. Configure the camera again in Device Setup.',
   2104: 'The camera is in use by the current task. Stop that task and try again.',
   2105: 'Camera permission was not granted. Allow access in system settings, then scan again.',
-  2106: 'A required camera is not configured. Configure cameras in Settings, then try again.',
+  2106: 'A required camera is not configured. Configure cameras in Device Setup, then try again.',
   2201: 'The CAN runtime is missing. Install or repair the CAN driver and try again.',
   2202: 'The CAN interface is in use. Stop the task using it and try again.',
   2203: 'Could not connect to the CAN interface. Check the USB-CAN adapter, can0 status, and arm power.',
@@ -52,7 +52,7 @@ export const deviceSetupErrors = {
   4304: 'The gravity-compensation log was not found.',
   4401: 'The calibration task was not found.',
   4402: 'The current calibration state does not allow this operation.',
-  4403: 'The joint range sweep is incomplete. Keep moving the listed joints, then click Next again.',
+  4403: 'The joint range sweep is incomplete. Keep moving the listed joints, then click “Confirm and continue” again.',
 } as const
 
 export const workflowErrors = {
@@ -143,7 +143,7 @@ export const workflowErrors = {
   7131: 'This edit is not allowed for the current dataset state or format.',
   7132: 'The selected datasets are incompatible and cannot be merged.',
   7133: 'The selected datasets belong to different projects and cannot be merged.',
-  7137: 'This dataset was recorded with a different follower arm. Switch Settings to the matching arm before replaying.',
+  7137: 'This dataset was recorded with a different follower arm. Choose the matching arm in Device Setup before replaying.',
   7138: "The local storage path plus this dataset's file tree would exceed the Windows 260-character path limit. Move the local storage location to a shorter path and try again.",
   8003: 'The camera is owned by another task, so preview is temporarily suspended.',
   11131:

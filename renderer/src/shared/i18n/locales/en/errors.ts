@@ -30,7 +30,7 @@ export const errors = {
   'errors.code.2501':
     'Servo bus unresponsive: all servos stopped answering during configuration (no motors found on the bus). Typical cause is supply brownout — servos answer idle but drop out under load. Check: (1) external servo power supply and switch; (2) supply voltage matches the servo requirement; (3) bus cabling and the USB adapter. Retry once power is confirmed.',
   'errors.code.5012':
-    'The follower arm is not connected. Check its power and USB/CAN connection, run the connection check in Settings, then retry.',
+    'The follower arm is not connected. Check its power and USB/CAN connection and its state in Device Setup, then retry.',
   'errors.code.6201': 'The training process exited unexpectedly. Review the diagnostic logs, then retry.',
   'errors.code.6202':
     'Training dataset conversion failed. Check the dataset integrity and runtime environment, then retry.',

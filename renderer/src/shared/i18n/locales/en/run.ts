@@ -87,8 +87,7 @@ export const run = {
   'run.hardware.unavailable': 'No compute hardware is available. Refresh and try again.',
   'run.instructionLabel': 'Current instruction',
   'run.local.runCount': 'Runs',
-  'run.local.runCountHint':
-    'Number of episodes planned for this run. Each episode lasts as long as the per-episode duration set during data collection.',
+  'run.local.runCountHint': 'Number of episodes planned for this run.',
   'run.local.runCountInvalid': 'Runs must be a positive integer.',
   'run.local.timeLimit': 'Episode duration (seconds)',
   'run.local.timeLimitHint':

@@ -346,7 +346,7 @@ export const settings = {
   'settings.orders.unavailable': 'Order history is unavailable right now.',
   'settings.packages.discount': 'Bonus rate',
   'settings.packages.hint':
-    'Purchased credits never expire and can be used for cloud training and inference. Select a package and click Top up; the credits will be granted according to the package contents.',
+    'Purchased credits never expire and can be used for cloud training and inference. Select a package and click Buy; the credits will be granted according to the package contents.',
   'settings.packages.recommended': 'Recommended',
   'settings.packages.redeemAction': 'Enter code',
   'settings.packages.redeemHint': 'Enter a code and the included credits will be granted to your account.',

@@ -44,7 +44,7 @@ export const collection = {
   'collection.form.taskText': 'Description de la tâche',
   'collection.form.taskTextHint':
     'Décrivez l’objectif de la démonstration en une phrase, par exemple « déplacer le cube rouge de gauche à droite ».',
-  'collection.form.taskTextPlaceholder': 'Empiler les cubes bleus dans le plateau, dans l’ordre',
+  'collection.form.taskTextPlaceholder': 'Empiler les cubes bleus dans le plateau',
   'collection.form.title': 'Tâche et collecte',
   'collection.handoff.description': 'Le jeu de données est prêt. Ouverture des détails…',
   'collection.handoff.title': 'Collecte terminée',

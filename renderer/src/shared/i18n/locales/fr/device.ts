@@ -53,11 +53,11 @@ export const device = {
   'device.calibration.k330.prompt.followerSaving':
     'Sauvegarde de la calibration du suiveur. Laissez l’appareil connecté et patientez.',
   'device.calibration.k330.prompt.followerZero':
-    'Placez le bras suiveur au zéro mécanique comme dans la vidéo, fermez la pince, puis continuez une fois la position stable.',
+    'Placez le bras suiveur au zéro mécanique comme sur l’image, fermez la pince, puis continuez une fois la position stable.',
   'device.calibration.k330.prompt.leaderSaving':
     'Sauvegarde de la calibration du leader. Laissez l’appareil connecté et patientez.',
   'device.calibration.k330.prompt.leaderZero':
-    'Placez le bras leader au zéro mécanique comme dans la vidéo, fermez la pince, puis continuez une fois la position stable.',
+    'Placez le bras leader au zéro mécanique comme sur l’image, fermez la pince, puis continuez une fois la position stable.',
   'device.calibration.k330.prompt.stopped': 'Calibration arrêtée. Vérifiez la position du bras avant de recommencer.',
   'device.calibration.k330.stage.complete': 'Terminé',
   'device.calibration.k330.stage.follower': 'Zéro du suiveur',
@@ -248,7 +248,7 @@ export const device = {
   'device.install.dm.step3':
     'Reliez la carte USB-CAN au port série JST du premier moteur, à la base, avec un câble JST à 3 broches.',
   'device.install.dm.step4':
-    'Branchez le câble XT30 2+2 libre du premier moteur du bras sur la carte de dérivation (signal et alimentation). L’alimentation doit être hors tension.',
+    'Branchez le câble XT30 2+2 libre du premier moteur du bras sur la carte de dérivation (signal et alimentation). L’alimentation doit être hors tension.',
   'device.install.dm.step5': 'Reliez l’ordinateur au module USB-CAN avec un câble USB-C.',
   'device.install.dm.step6':
     'Alimentez le bras robotisé : branchez l’alimentation sur le bras, puis sur la multiprise.',
@@ -266,8 +266,8 @@ export const device = {
     'Fixez le bras robotisé à la table avec un serre-joint. Tournez-le ensuite à gauche et à droite pour vérifier que sa base ne bouge pas.',
   'device.install.rs.step2':
     'Coupez le câble à 2 fils fourni. Fixez le fil rouge sur H et le fil noir sur L du module USB-CAN, puis branchez l’autre extrémité sur le module de dérivation XT30 (signal et alimentation).',
-  'device.install.rs.step3': 'Branchez un câble XT30 2+2 sur le module de dérivation XT30 (signal et alimentation).',
-  'device.install.rs.step4': 'Branchez l’autre extrémité du câble XT30 2+2 sur la base du bras robotisé.',
+  'device.install.rs.step3': 'Branchez un câble XT30 2+2 sur le module de dérivation XT30 (signal et alimentation).',
+  'device.install.rs.step4': 'Branchez l’autre extrémité du câble XT30 2+2 sur la base du bras robotisé.',
   'device.install.rs.step5':
     'Branchez le câble XT30 de l’alimentation sur la carte d’alimentation. L’alimentation doit être hors tension.',
   'device.install.rs.step6': 'Reliez l’ordinateur au module USB-CAN avec un câble USB-C.',
@@ -409,7 +409,7 @@ export const device = {
     'Vérifiez que la commande d’arrêt est disponible. Suivez les indications du service local avant de libérer un bras en maintien amorti.',
   'device.teleop.preflightTitle': 'Préparer la vérification des mouvements',
   'device.teleop.readiness.active.body':
-    'Bougez lentement le leader et vérifiez que le suiveur l’accompagne sans à-coups, dans le même sens.',
+    'Bougez lentement le leader et vérifiez que le suiveur l’accompagne sans à‑coups, dans le même sens.',
   'device.teleop.readiness.active.title': 'Téléopération en cours',
   'device.teleop.readiness.blocked.body': 'Terminez la calibration du bras et résolvez d’abord le problème qui bloque.',
   'device.teleop.readiness.blocked.title': 'La téléopération n’est pas prête',
@@ -426,7 +426,7 @@ export const device = {
   'device.teleop.readiness.verified.body': '',
   'device.teleop.readiness.verified.title': 'Vérification de la téléopération réussie',
   'device.teleop.releaseSent': 'Libération du bras demandée',
-  'device.teleop.result.abnormalBody': 'Le suiveur n’a pas suivi, est parti dans l’autre sens ou a bougé par à-coups.',
+  'device.teleop.result.abnormalBody': 'Le suiveur n’a pas suivi, est parti dans l’autre sens ou a bougé par à‑coups.',
   'device.teleop.result.abnormalCta': 'Anormale, revenir à la calibration',
   'device.teleop.result.abnormalTitle': 'Anormale',
   'device.teleop.result.body':

@@ -14,7 +14,7 @@ export const run = {
     'Ajoute à cette exécution RS un couple de gravité calculé d’après l’URDF. Désactivez cette option pour voir si c’est elle qui relève la trajectoire.',
   'run.advanced.gravityFeedforwardScale': 'Facteur d’anticipation de la gravité',
   'run.advanced.gravityFeedforwardScaleHint':
-    'ZEDUR MIT uniquement. La valeur par défaut, 1.0, applique tout le couple de gravité des articulations calculé d’après l’URDF.',
+    'ZEDUR MIT uniquement. La valeur par défaut, 1.0, applique tout le couple de gravité des articulations calculé d’après l’URDF.',
   'run.advanced.localExecution': 'Exécuter en local',
   'run.advanced.localExecutionHint':
     'Utilise le serveur de politique local pour l’inférence asynchrone, tout en gardant le déroulement de l’inférence cloud.',
@@ -87,8 +87,7 @@ export const run = {
   'run.hardware.unavailable': 'Aucun matériel de calcul disponible. Actualisez et réessayez.',
   'run.instructionLabel': 'Instruction actuelle',
   'run.local.runCount': 'Nombre d’épisodes',
-  'run.local.runCountHint':
-    'Nombre d’épisodes prévus pour cette exécution. Chacun dure aussi longtemps que la durée d’épisode définie pour la collecte.',
+  'run.local.runCountHint': 'Nombre d’épisodes prévus pour cette exécution.',
   'run.local.runCountInvalid': 'Le nombre d’épisodes doit être un entier positif.',
   'run.local.timeLimit': 'Durée d’un épisode (secondes)',
   'run.local.timeLimitHint':
@@ -180,7 +179,7 @@ export const run = {
     'Le service local crée le déploiement de l’inférence cloud ; il reste responsable de l’état de l’appareil, de l’exécution et de l’arrêt.',
   'run.startConfirm.device': 'Appareil',
   'run.startConfirm.gpuHeavyPolicy':
-    'π0.5 demande beaucoup à votre ordinateur. Cette version ne prend pas en charge l’accélération GPU : le CPU peut être très lent ; avec MPS, tout dépend de votre appareil, et une machine modeste peut saccader ou échouer par manque de mémoire ou de vitesse.\nL’inférence cloud est recommandée. Si vous continuez, l’exécution démarre avec votre configuration locale actuelle.',
+    'π0.5 demande beaucoup à votre ordinateur. Cette version ne prend pas en charge l’accélération GPU : le CPU peut être très lent ; avec MPS, tout dépend de votre appareil, et une machine modeste peut saccader ou échouer par manque de mémoire ou de vitesse.\nL’inférence cloud est recommandée. Si vous continuez, l’exécution démarre avec votre configuration locale actuelle.',
   'run.startConfirm.gpuHeavyTitle': 'Performances de l’inférence locale',
   'run.startConfirm.hardwarePolicy':
     'Le bras peut bouger immédiatement. Vérifiez que l’appareil est connecté, qu’il n’y a ni personne ni obstacle dans la zone de travail, et tenez-vous prêt à arrêter le bras.',

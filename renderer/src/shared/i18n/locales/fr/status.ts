@@ -5,7 +5,7 @@ export const status = {
   'status.confirmed': 'Confirmé',
   'status.current': 'En cours',
   'status.dampedHold': 'Maintien amorti',
-  'status.done': 'Terminé',
+  'status.done': 'Fait',
   'status.downloadFailed': 'Échec du téléchargement',
   'status.downloading': 'Téléchargement du modèle',
   'status.error': 'Erreur',

@@ -232,7 +232,7 @@ export const data = {
   'data.robotReplay.confirmTitle': '実機再生の確認',
   'data.robotReplay.dampedHold.body':
     '実機再生は停止し、アームはダンピング保持の状態です。アームを手で支えながら、安全な位置に移動してください。',
-  'data.robotReplay.dampedHold.confirm': '安全な位置に移したので保持を解除',
+  'data.robotReplay.dampedHold.confirm': '安全な位置に移したのでトルクを解除',
   'data.robotReplay.dampedHold.title': 'アームを安全な位置に移動してください',
   'data.robotReplay.description':
     '現在のエピソードで、接続されているアームを動かします。再生中、動画は実機が実行したフレームに追従します。',

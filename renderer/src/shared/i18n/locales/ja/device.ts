@@ -56,11 +56,11 @@ export const device = {
   'device.calibration.k330.prompt.followerSaving':
     'フォロワーアームのキャリブレーション結果を保存しています。デバイスを接続したままお待ちください。',
   'device.calibration.k330.prompt.followerZero':
-    'フォロワーアームを動画に示された機械原点の姿勢にしてグリッパーを閉じ、姿勢が安定してから続けてください。',
+    'フォロワーアームを図に示された機械原点の姿勢にしてグリッパーを閉じ、姿勢が安定してから続けてください。',
   'device.calibration.k330.prompt.leaderSaving':
     'リーダーアームのキャリブレーション結果を保存しています。デバイスを接続したままお待ちください。',
   'device.calibration.k330.prompt.leaderZero':
-    'リーダーアームを動画に示された機械原点の姿勢にしてグリッパーを閉じ、姿勢が安定してから続けてください。',
+    'リーダーアームを図に示された機械原点の姿勢にしてグリッパーを閉じ、姿勢が安定してから続けてください。',
   'device.calibration.k330.prompt.stopped':
     'キャリブレーションを停止しました。もう一度開始する前に、アームの姿勢を確認してください。',
   'device.calibration.k330.stage.complete': '完了',

@@ -4,7 +4,7 @@ export const navigationGuard = {
   'navigationGuard.confirm': '停止してページを離れる',
   'navigationGuard.hint': '現在のタスクがアームまたはデバイスを使用しています。',
   'navigationGuard.releaseFailed':
-    'アームが安全に解放されたことをバックエンドで確認できませんでした。周囲の安全を確保してから、もう一度お試しください。',
+    'アームのトルク解除をバックエンドで確認できませんでした。周囲の安全を確保してから、もう一度お試しください。',
   'navigationGuard.stopFailed': 'タスクを安全に停止できなかったため、このページにとどまりました。',
   'navigationGuard.stopping': '停止処理中…',
   'navigationGuard.task.action': 'アクション',

@@ -140,7 +140,7 @@ export const remote = {
   'remote.sessions.reason.channelRejected': 'ルームへの参加を拒否',
   'remote.sessions.reason.channelUnreachable': 'ルームチャネルに接続不可',
   'remote.sessions.reason.deviceJoinFailed': 'デバイスの参加に失敗',
-  'remote.sessions.reason.error': 'エラーで終了',
+  'remote.sessions.reason.error': '異常終了',
   'remote.sessions.reason.mediaNegoFailed': 'メディアのネゴシエーションに失敗',
   'remote.sessions.reason.normal': '正常に終了',
   'remote.sessions.reason.pairingConflict': 'ペアリングコードの競合',

@@ -85,8 +85,7 @@ export const run = {
   'run.hardware.unavailable': '利用できる計算ハードウェアがありません。更新してから、もう一度お試しください。',
   'run.instructionLabel': '現在の指示',
   'run.local.runCount': '実行回数',
-  'run.local.runCountHint':
-    'この実行で予定するエピソード数です。各エピソードの長さは、データ収集時に設定したエピソードの長さと同じです。',
+  'run.local.runCountHint': 'この実行で予定するエピソード数です。',
   'run.local.runCountInvalid': '実行回数は正の整数で入力してください。',
   'run.local.timeLimit': 'エピソードの長さ（秒）',
   'run.local.timeLimitHint': '各エピソードの長さです。予定したエピソード数が終わると、実行は自動的に停止します。',

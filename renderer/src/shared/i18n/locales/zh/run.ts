@@ -74,7 +74,7 @@ export const run = {
   'run.hardware.unavailable': '没有可用的计算硬件。请刷新，然后重试。',
   'run.instructionLabel': '当前指令',
   'run.local.runCount': '运行次数',
-  'run.local.runCountHint': '此次运行计划录制的片段数。每个片段的时长与数据采集时设置的片段时长相同。',
+  'run.local.runCountHint': '此次运行计划录制的片段数。',
   'run.local.runCountInvalid': '运行次数必须是正整数。',
   'run.local.timeLimit': '片段时长（秒）',
   'run.local.timeLimitHint': '每个片段持续的时间；达到计划的片段数后，运行会自动停止。',
