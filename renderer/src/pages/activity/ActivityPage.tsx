@@ -1,9 +1,8 @@
 import { Trash2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { api } from '../../shared/api'
-import { useActiveTaskNavigationGuard } from '../../shared/arms/activeTaskNavigation'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
-import { useQuitGuard } from '../../shared/arms/useQuitGuard'
+import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
@@ -58,8 +57,7 @@ export function ActivityPage() {
   const works = runtime?.active === true || awaitingTruth || intent !== null
   const atRest = runtime !== null && !runtimeError && !works && machineState === 'idle'
   useRecheckAfterWork(runtime?.active === true, reload)
-  useQuitGuard(works ? 'action' : null)
-  useActiveTaskNavigationGuard({ active: works, reason: t('navigationGuard.task.action'), stop: arm.stopAndWait })
+  useHeldScreen({ held: works, task: 'navigationGuard.task.action', quitReason: 'action', stop: arm.stopAndWait })
 
   const readiness = connection.error ? 'unavailable' : actionFollowerReadinessKind(connection.data)
   const busy = !atRest || action.busy

@@ -4,6 +4,7 @@ import { api } from '../../shared/api'
 import { requestAppNavigation } from '../../shared/arms/activeTaskNavigation'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
 import { StopButton } from '../../shared/arms/StopButton'
+import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { useIdleCameraPreviewRelease } from '../../shared/camera/useIdleCameraPreviewRelease'
 import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/desktop/debugAdvanced'
 import { trackDeviceSetupFunnelSuccess } from '../../shared/deviceSetupFunnel'
@@ -27,7 +28,7 @@ import { RecordingForm } from './RecordingForm'
 import { RecordingStage } from './RecordingStage'
 import { find } from './recordingNews'
 import { useCollectionSettings } from './useCollectionSettings'
-import { useHeldScreen } from './useHeldScreen'
+import { useDisplayAwake } from './useDisplayAwake'
 import { useRecordingDraft } from './useRecordingDraft'
 import { useRecordingKeys } from './useRecordingKeys'
 import { useRecordingOutcome } from './useRecordingOutcome'
@@ -83,7 +84,9 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
   useIdleCameraPreviewRelease(
     data !== null && previewsEnabled && !recording && !starting && !handingOver && !finalizing,
   )
-  useHeldScreen(work)
+  const held = work.starting || work.activeId !== ''
+  useHeldScreen({ held, task: 'navigationGuard.task.collection', quitReason: 'recording', stop: work.stopAndWait })
+  useDisplayAwake(held)
   useRecordingKeys(work)
   useSetupFunnel(setup)
   // On its stage, a recording tells this itself.

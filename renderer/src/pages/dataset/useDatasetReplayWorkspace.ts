@@ -4,11 +4,10 @@ import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
   completePendingActiveTaskNavigation,
-  useActiveTaskNavigationGuard,
 } from '../../shared/arms/activeTaskNavigation'
 import { insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
-import { useQuitGuard } from '../../shared/arms/useQuitGuard'
+import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
@@ -144,8 +143,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     return untilAtRest(() => (latest.current.damped ? ACTIVE_TASK_RELEASE_REQUIRED : !latest.current.armTaken))
   }
 
-  useActiveTaskNavigationGuard({ active: armTaken, reason: t('navigationGuard.task.replay'), stop: stopAndWait })
-  useQuitGuard(armTaken ? 'replay' : null)
+  useHeldScreen({ held: armTaken, task: 'navigationGuard.task.replay', quitReason: 'replay', stop: stopAndWait })
 
   async function confirmRelease() {
     setReleasing(true)

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import { api } from '../../shared/api'
-import { useActiveTaskNavigationGuard } from '../../shared/arms/activeTaskNavigation'
-import { useQuitGuard } from '../../shared/arms/useQuitGuard'
+import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { isEdgeAutoMode } from '../../shared/edge'
 import { usePoll } from '../../shared/hooks/usePoll'
 import { useResource } from '../../shared/hooks/useResource'
@@ -56,10 +55,10 @@ export function RemoteTeleopPage() {
 
   useInterruptedSessionNotices(serviceOn, service.closedHere)
   useIdleHardwareWatch({ active: serviceOn === true && !live && !pending, setup, close: service.close })
-  useQuitGuard(live ? 'remote' : null)
-  useActiveTaskNavigationGuard({
-    active: serviceOn === true || live || isOpening,
-    reason: t('navigationGuard.task.remote'),
+  useHeldScreen({
+    held: serviceOn === true || live || isOpening,
+    task: 'navigationGuard.task.remote',
+    quitReason: live ? 'remote' : null,
     bodyKey: 'navigationGuard.bodyService',
     stop: service.close,
   })

@@ -2,10 +2,9 @@ import { Play, RotateCcw } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api, describeTaskErrorNotice } from '../../shared/api'
-import { useActiveTaskNavigationGuard } from '../../shared/arms/activeTaskNavigation'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
 import { StopButton } from '../../shared/arms/StopButton'
-import { useQuitGuard } from '../../shared/arms/useQuitGuard'
+import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { useIdleCameraPreviewRelease } from '../../shared/camera/useIdleCameraPreviewRelease'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import { isK330RsFollower } from '../../shared/device/profiles'
@@ -77,8 +76,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   const previewsEnabled = runSetupPreviewsEnabled(setup) === true
   const refresh = () => reload({ silent: true })
 
-  useActiveTaskNavigationGuard({ active: atWork, reason: t('navigationGuard.task.run'), stop: work.stop })
-  useQuitGuard(atWork ? 'run' : null)
+  useHeldScreen({ held: atWork, task: 'navigationGuard.task.run', quitReason: 'run', stop: work.stop })
   useIdleCameraPreviewRelease(data !== null && previewsEnabled && !atWork)
   useRunFailureToasts(runs)
   useWorkflowErrorToast(

@@ -16,7 +16,7 @@ import { teleopReadinessState } from './teleopStepViewModel'
 import { useArmsWork } from './useArmsWork'
 import { useCalibrationWorkflow } from './useCalibrationWorkflow'
 import { useGravityWorkflow } from './useGravityWorkflow'
-import { useHeldScreen } from './useHeldScreen'
+import { useHeldStep } from './useHeldStep'
 import { useTeleopWorkflow } from './useTeleopWorkflow'
 
 interface DeviceRuntimeOptions {
@@ -48,7 +48,7 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
     reload,
     onCalibrationEnd: (job) => reportCalibrationEnd(projectId, setup, job, Date.now() - calibrationStartedAt.current),
   })
-  useHeldScreen(arms, step, setStep)
+  useHeldStep(arms, step, setStep)
 
   const calibration = useCalibrationWorkflow({
     action,

@@ -1,7 +1,5 @@
 import { useEffect } from 'react'
-import { useActiveTaskNavigationGuard } from '../../../shared/arms/activeTaskNavigation'
-import { useQuitGuard } from '../../../shared/arms/useQuitGuard'
-import { useT } from '../../../shared/i18n'
+import { useHeldScreen } from '../../../shared/arms/useHeldScreen'
 import type { SetupStep } from '../steps/deviceSteps'
 import type { DeviceNavigationReason } from './currentDeviceTasks'
 import type { ArmsWork } from './useArmsWork'
@@ -14,24 +12,22 @@ const TASK_NAMES = {
 } as const satisfies Record<DeviceNavigationReason, string>
 
 /** Keeps the operator at the step from which the arms can be stopped, as long as something moves them. */
-export function useHeldScreen(
+export function useHeldStep(
   { holder, atRest, stopAndWait }: ArmsWork,
   step: SetupStep,
   setStep: (step: SetupStep) => void,
 ) {
-  const t = useT()
   const heldStep = atRest ? null : holder === 'device-calibration' ? 'calibration' : 'teleop'
   useEffect(() => {
     if (heldStep && step !== heldStep) setStep(heldStep)
   }, [heldStep, step, setStep])
 
-  useActiveTaskNavigationGuard({
-    active: holder !== null,
-    reason: t(TASK_NAMES[holder ?? 'device-teleop']),
+  useHeldScreen({
+    held: holder !== null,
+    task: TASK_NAMES[holder ?? 'device-teleop'],
+    quitReason: holder,
     stop: stopAndWait,
   })
-
-  useQuitGuard(holder)
 
   return heldStep
 }
