@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { crc32, inflateRawSync } from 'node:zlib'
+import { strFromU8, unzipSync } from 'fflate'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createStartupDiagnosticsZip, redact } from './startup-diagnostics'
 
@@ -31,28 +31,6 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
-/** Reads an archive the way an unpacker does: from the directory at its end. */
-function unzip(path: string) {
-  const archive = readFileSync(path)
-  const end = archive.length - 22
-  expect(archive.readUInt32LE(end)).toBe(0x06054b50)
-  const entries: Record<string, string> = {}
-  let at = archive.readUInt32LE(end + 16)
-  for (let left = archive.readUInt16LE(end + 10); left > 0; left -= 1) {
-    expect(archive.readUInt32LE(at)).toBe(0x02014b50)
-    const nameLength = archive.readUInt16LE(at + 28)
-    const local = archive.readUInt32LE(at + 42)
-    expect(archive.readUInt32LE(local)).toBe(0x04034b50)
-    const data = local + 30 + archive.readUInt16LE(local + 26)
-    const content = inflateRawSync(archive.subarray(data, data + archive.readUInt32LE(at + 20)))
-    expect(crc32(content)).toBe(archive.readUInt32LE(at + 16))
-    entries[archive.toString('utf8', at + 46, at + 46 + nameLength)] = content.toString('utf8')
-    at += 46 + nameLength
-  }
-  expect(at).toBe(end)
-  return entries
-}
-
 test('an archive made from logs full of secrets holds none of them', () => {
   const secret = 'kR7-secret-value'
   const lines = [
@@ -75,7 +53,8 @@ test('an archive made from logs full of secrets holds none of them', () => {
   }
   expect(createStartupDiagnosticsZip({ logsDir: folder, outputPath, summary })).toBe(outputPath)
 
-  const entries = unzip(outputPath)
+  const files = Object.entries(unzipSync(readFileSync(outputPath)))
+  const entries = Object.fromEntries(files.map(([name, content]) => [name, strFromU8(content)]))
   expect(Object.keys(entries)).toEqual(['startup-summary.json', 'electron-main.log', 'webui-backend.log'])
   expect(Object.values(entries).join('\n')).not.toContain(secret)
   expect(JSON.parse(entries['startup-summary.json'] ?? '')).toMatchObject({

@@ -1,6 +1,6 @@
 import { closeSync, fstatSync, mkdirSync, openSync, readSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { crc32, deflateRawSync } from 'node:zlib'
+import { strToU8, type Zippable, zipSync } from 'fflate'
 
 const LOG_NAMES = ['electron-main.log', 'runtime-bootstrap.log', 'webui-backend.log']
 const MAX_LOG_BYTES = 2 * 1024 * 1024
@@ -72,44 +72,6 @@ function readLogTail(path: string): string | null {
   }
 }
 
-function zip(entries: { name: string; text: string }[]): Buffer {
-  const files: Buffer[] = []
-  const directory: Buffer[] = []
-  let offset = 0
-  for (const entry of entries) {
-    const name = Buffer.from(entry.name)
-    const content = Buffer.from(entry.text)
-    const data = deflateRawSync(content)
-
-    // The fields that both headers share: version, flags, method, time, date, checksum, sizes, length of the name.
-    const shared = Buffer.alloc(26)
-    shared.writeUInt16LE(20, 0)
-    shared.writeUInt16LE(8, 4)
-    shared.writeUInt32LE(crc32(content), 10)
-    shared.writeUInt32LE(data.length, 14)
-    shared.writeUInt32LE(content.length, 18)
-    shared.writeUInt16LE(name.length, 22)
-
-    const localSignature = Buffer.from([0x50, 0x4b, 3, 4])
-    const directoryStart = Buffer.from([0x50, 0x4b, 1, 2, 20, 0])
-    const directoryEnd = Buffer.alloc(14)
-    directoryEnd.writeUInt32LE(offset, 10)
-
-    const file = Buffer.concat([localSignature, shared, name, data])
-    files.push(file)
-    directory.push(directoryStart, shared, directoryEnd, name)
-    offset += file.length
-  }
-
-  const end = Buffer.alloc(22)
-  end.write('PK\x05\x06', 'latin1')
-  end.writeUInt16LE(entries.length, 8)
-  end.writeUInt16LE(entries.length, 10)
-  end.writeUInt32LE(Buffer.concat(directory).length, 12)
-  end.writeUInt32LE(offset, 16)
-  return Buffer.concat([...files, ...directory, end])
-}
-
 /** Writes what support needs to explain a failed start, without credentials and names. */
 export function createStartupDiagnosticsZip({
   logsDir,
@@ -120,12 +82,12 @@ export function createStartupDiagnosticsZip({
   outputPath: string
   summary: object
 }): string {
-  const entries = [{ name: 'startup-summary.json', text: JSON.stringify(redactRecord(summary), null, 2) }]
+  const entries: Zippable = { 'startup-summary.json': strToU8(JSON.stringify(redactRecord(summary), null, 2)) }
   for (const name of LOG_NAMES) {
     const text = readLogTail(join(logsDir, name))
-    if (text !== null) entries.push({ name, text: redact(text) })
+    if (text !== null) entries[name] = strToU8(redact(text))
   }
   mkdirSync(dirname(outputPath), { recursive: true })
-  writeFileSync(outputPath, zip(entries))
+  writeFileSync(outputPath, zipSync(entries))
   return outputPath
 }

@@ -1,6 +1,6 @@
 import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { deflateRawSync } from 'node:zlib'
+import { zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { startBackend, temporaryFolder } from '../backend-under-test.fixture'
 import { readZipEntry, zip } from '../library/zip'
@@ -65,15 +65,8 @@ test('files that a crash left unnamed are cleared away at the next start', async
 
 test('compressed entries are read, and one that swells without end is not', () => {
   const file = join(temporaryFolder(), 'made-elsewhere.zip')
-  const compressed = (content: Buffer) => {
-    const archive = zip({ 'entry.txt': deflateRawSync(content) })
-    // The directory says how an entry is packed: 8 is "deflated".
-    archive.writeUInt16LE(8, archive.indexOf(Buffer.from([0x50, 0x4b, 1, 2])) + 10)
-    writeFileSync(file, archive)
-  }
-  compressed(Buffer.from('hello'))
+  writeFileSync(file, zipSync({ 'entry.txt': Buffer.from('hello'), 'zeros.txt': Buffer.alloc(50_000_000) }))
   expect(readZipEntry(file, 'entry.txt')?.toString()).toBe('hello')
   expect(readZipEntry(file, 'other.txt')).toBeNull()
-  compressed(Buffer.alloc(50_000_000))
-  expect(() => readZipEntry(file, 'entry.txt')).toThrow()
+  expect(() => readZipEntry(file, 'zeros.txt')).toThrow('too large')
 })
