@@ -5,9 +5,10 @@ import { pathToFileURL } from 'node:url'
 import { generate } from 'selfsigned'
 import { expect, onTestFinished, vi } from 'vitest'
 import { createApplication } from './application'
-import { isProcessAlive, probePort } from './backend/port-ownership'
+import { isProcessAlive } from './backend/port-ownership'
 import { createFakeRuntime, type FakeWindow } from './desktop-runtime/fake-runtime.fixture'
 import { createStartUp } from './start-up'
+import { freePort } from './system/free-port.fixture'
 
 const LAUNCHER = pathToFileURL(join(import.meta.dirname, '../simulator/runtime/bin/python')).href
 
@@ -72,7 +73,7 @@ export async function startShell({
     XDG_DATA_HOME: join(folder, 'local'),
     WEBUI_DESKTOP_RUNTIME_PYTHON: python,
     WEBUI_DESKTOP_BACKEND_REPO_ROOT: payload,
-    WEBUI_DESKTOP_BACKEND_PORT: String(await probePort('127.0.0.1', 0)),
+    WEBUI_DESKTOP_BACKEND_PORT: String(await freePort()),
     WEBUI_EDGE_AGENT_DISABLE: '1',
     BACKEND_FOLDER: folder,
     ...knobs,

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { createServer, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, describe, expect, test, vi } from 'vitest'
+import { freePort } from '../system/free-port.fixture'
 import {
   createExternalBackendRecovery,
   isBackendCompatible,
@@ -9,7 +10,6 @@ import {
   waitForServer,
 } from './backend-health'
 import { createBackendStatus } from './backend-startup-status'
-import { probePort } from './port-ownership'
 
 const servers: Server[] = []
 afterEach(() => {
@@ -88,7 +88,7 @@ test.each([
 })
 
 test('the verdict tells an absent backend from a wrong one', async () => {
-  const absent = `http://127.0.0.1:${await probePort('127.0.0.1', 0)}`
+  const absent = `http://127.0.0.1:${await freePort()}`
   expect(await verifyBackendReachable(absent, { timeoutMs: 1 })).toMatchObject({
     ready: false,
     managed: false,

@@ -1,7 +1,5 @@
 import { spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { generate } from 'selfsigned'
@@ -9,6 +7,7 @@ import { test as base, beforeAll, describe, expect, vi } from 'vitest'
 import type { ProductRelease } from '../installation/product-store'
 import { resolveStorageLayout } from '../installation/storage-layout'
 import { STANDARD_MANIFEST } from '../python/prepared-runtime'
+import { freePort } from '../system/free-port.fixture'
 import { spawnForOutput } from '../system/spawn-for-output'
 import { waitForServer } from './backend-health'
 import { createBackendStatus } from './backend-startup-status'
@@ -67,15 +66,6 @@ let certificate: { private: string; cert: string }
 beforeAll(async () => {
   certificate = await generate([{ name: 'commonName', value: 'localhost' }])
 })
-
-async function freePort() {
-  const server = createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as { port: number }
-  server.close()
-  await once(server, 'close')
-  return port
-}
 
 interface StageOptions extends Partial<BackendSettings> {
   packaged?: boolean

@@ -4,7 +4,8 @@ import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { createPortOwnership, isProcessAlive, probePort } from '../backend/port-ownership'
+import { createPortOwnership, isProcessAlive } from '../backend/port-ownership'
+import { freePort } from '../system/free-port.fixture'
 import { createEdgeAgentConfiguration } from './edge-agent-configuration'
 import { createEdgeAgentSupervisor } from './edge-agent-supervisor'
 
@@ -32,7 +33,7 @@ async function setUp({ knobs = {}, template = 'server: local\n' }: { knobs?: obj
   chmodSync(program, 0o755)
   if (template !== null) writeFileSync(join(folder, 'edge-agent', 'config', 'test.yaml'), template, { mode: 0o400 })
 
-  const port = await probePort('127.0.0.1', 0)
+  const port = await freePort()
   const env: NodeJS.ProcessEnv = { PATH: process.env.PATH, AGENT_PORT: String(port), ...knobs }
   const log: string[] = []
   const state = { quitting: false }

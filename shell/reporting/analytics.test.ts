@@ -268,12 +268,15 @@ describe('an installation', () => {
     { receiver: 'never ends its answer', answer: (response: { write(text: string): void }) => response.write('{') },
   ])('leaves within 1.2 seconds when the receiver $receiver', async ({ answer }) => {
     const { start, batches } = await install({ answer })
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
     const analytics = start()
-    const started = performance.now()
-    await analytics.shutdown()
-    const waited = performance.now() - started
-    expect(waited).toBeGreaterThan(1150)
-    expect(waited).toBeLessThan(1700)
+    const left = vi.fn()
+    void analytics.shutdown().then(left)
+    while (batches().length === 0) await new Promise((resolve) => setImmediate(resolve))
+    await vi.advanceTimersByTimeAsync(1199)
+    expect(left).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(1)
+    expect(left).toHaveBeenCalled()
     analytics.trackAnalyticsEvent({ name: 'work' })
     expect(batches()).toHaveLength(1)
   })

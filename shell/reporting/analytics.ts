@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { setTimeout as pause } from 'node:timers/promises'
 import type { JsonRecord } from '../../contract/webui'
 import { asRecord, readSettingsFile } from '../system/json-record'
 import { resolveAnalyticsInstanceId, resolvePersistentClientId } from './analytics-identity'
@@ -226,7 +225,10 @@ export function createAnalyticsService({
     /** Takes no more events, and gives those that wait a moment to leave. */
     async shutdown(): Promise<void> {
       stopped = true
-      await Promise.race([flush(), pause(ANALYTICS_LIMITS.shutdownTimeoutMs, undefined, { ref: false })])
+      const timeUp = new Promise<void>((resolve) => {
+        setTimeout(resolve, ANALYTICS_LIMITS.shutdownTimeoutMs).unref()
+      })
+      await Promise.race([flush(), timeUp])
     },
   }
 }

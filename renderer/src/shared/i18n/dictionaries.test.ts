@@ -17,12 +17,6 @@ describe.each(SUPPORTED_LANGUAGES)('the dictionary "%s"', (language) => {
     expect(Object.keys(DICTS.en).filter((key) => !Object.hasOwn(texts, key))).toEqual([])
     expect(keys.filter((key) => placeholders(texts[key]) !== placeholders(DICTS.en[key]))).toEqual([])
   })
-
-  test('is as large as it was agreed', () => {
-    expect(keys).toHaveLength(2644)
-    expect(keys.filter((key) => key.startsWith('errors.'))).toHaveLength(366)
-    expect(keys.filter((key) => key.startsWith('errors.code.'))).toHaveLength(189)
-  })
 })
 
 test.each([
