@@ -71,3 +71,14 @@ export function collectionShouldAutoOpenDataset(recording: unknown): boolean {
 export function collectionDatasetId(recording: unknown): string {
   return str(firstPresent(asRecord(recording), 'dataset_id', 'datasetId'), '')
 }
+
+/** The records of one of the shapes in which a list arrives. */
+export function collectionListItems(
+  payload: { recordings?: unknown; datasets?: unknown; items?: unknown },
+  key: 'recordings' | 'datasets',
+): JsonObject[] {
+  const member = payload[key]
+  const inner = asRecord(member)[key]
+  const lists = [member, asRecord(member).items, inner, asRecord(inner).items, payload.items]
+  return (lists.find(Array.isArray) ?? []).map(asRecord)
+}

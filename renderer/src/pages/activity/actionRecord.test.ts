@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
+import { readActionJob } from '../../shared/arms/actionJob'
 import { setLanguage, t } from '../../shared/i18n'
-import { readActionJob } from './actionJob'
 import {
   actionDateTimeText,
   actionListItems,

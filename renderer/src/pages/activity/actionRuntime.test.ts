@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { actionJobIsTerminal, readActionJob } from './actionJob'
-import { actionRuntimeObservationTransition, NOT_OBSERVED, readActionRuntime } from './actionRuntime'
+import { actionJobIsTerminal, readActionJob } from '../../shared/arms/actionJob'
+import { actionRuntimeObservationTransition, NOT_OBSERVED, readActionRuntime } from '../../shared/arms/actionRuntime'
 import { actionFollowerReadinessKind } from './armReadiness'
 import { parsePlaybackDurationLimitS } from './playbackDuration'
 

@@ -1,5 +1,5 @@
+import type { ActionJob } from '../../shared/arms/actionJob'
 import type { Translator } from '../../shared/i18n'
-import type { ActionJob } from './actionJob'
 import {
   actionDateTimeText,
   actionListRobotLabel,

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
+import { readActionJob } from '../../shared/arms/actionJob'
+import { readActionRuntime } from '../../shared/arms/actionRuntime'
 import { setLanguage, t } from '../../shared/i18n'
-import { readActionJob } from './actionJob'
-import { readActionRuntime } from './actionRuntime'
 import { buildActivityRuntimeStatusViewModel, playbackProgress } from './activityRuntimeStatusViewModel'
 
 beforeAll(() => setLanguage('en'))

@@ -1,6 +1,6 @@
+import type { ActionJob } from '../../shared/arms/actionJob'
+import type { ActionRuntime } from '../../shared/arms/actionRuntime'
 import type { Translator } from '../../shared/i18n'
-import type { ActionJob } from './actionJob'
-import type { ActionRuntime } from './actionRuntime'
 import type { ActionReadinessKind } from './armReadiness'
 
 interface StatusInput {

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { api } from '../../shared/api'
+import type { ActionRuntime } from '../../shared/arms/actionRuntime'
 import { useResource } from '../../shared/hooks/useResource'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import type { RecordedAction } from './actionRecord'
-import type { ActionRuntime } from './actionRuntime'
 import { type ActionTrajectory, readTrajectory } from './actionTrajectory'
 
 /** The curves that grow while the arm moves. */

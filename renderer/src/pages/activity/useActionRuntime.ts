@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useReducer, useRef } from 'react'
 import { api, describeApiError } from '../../shared/api'
-import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import {
   type ActionRuntime,
   actionRuntimeObservationTransition,
   NOT_OBSERVED,
   readActionRuntime,
-} from './actionRuntime'
+} from '../../shared/arms/actionRuntime'
+import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 
 export type ActionRuntimeObservation = ReturnType<typeof useActionRuntime>
 

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ApiError, api } from '../../shared/api'
+import { type ActionJobKind, actionJobIsTerminal, readActionJob } from '../../shared/arms/actionJob'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
@@ -10,7 +11,6 @@ import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { type AsyncAction, type AsyncActionResult, useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { useActionToastFeedback } from '../../shared/kit/toast'
-import { type ActionJobKind, actionJobIsTerminal, readActionJob } from './actionJob'
 import type { ActionRuntimeObservation } from './useActionRuntime'
 import type { useObservedActionJob } from './useObservedActionJob'
 

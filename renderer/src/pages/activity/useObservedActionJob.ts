@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { ApiError, api, describeApiErrorNotice, describeTaskErrorNotice } from '../../shared/api'
+import { type ActionJob, type ActionJobKind, actionJobIsTerminal, readActionJob } from '../../shared/arms/actionJob'
+import type { ActionRuntime } from '../../shared/arms/actionRuntime'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { t } from '../../shared/i18n'
 import { dismissToast, pushErrorToast } from '../../shared/kit/toast'
-import { type ActionJob, type ActionJobKind, actionJobIsTerminal, readActionJob } from './actionJob'
-import type { ActionRuntime } from './actionRuntime'
 
 interface ObservedActionJob {
   kind: ActionJobKind

@@ -1,3 +1,4 @@
+import { collectionRecordingStatus } from '../../shared/arms/recording'
 import type { TranslationKey, Translator } from '../../shared/i18n'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { firstOptionalNumber } from './collectionRecords'
@@ -11,10 +12,6 @@ const PHASE_ALIASES = new Map([
 export function collectionRecordingPhase(recording: JsonObject): string {
   const phase = str(recording.phase, '').toLowerCase()
   return PHASE_ALIASES.get(phase) ?? phase
-}
-
-export function collectionRecordingStatus(recording: JsonObject | null): string {
-  return str(recording?.status, '').toLowerCase()
 }
 
 export function collectionRecordingCanAdvance(recording: JsonObject): boolean {

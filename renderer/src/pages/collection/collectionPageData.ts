@@ -1,7 +1,7 @@
 import { api } from '../../shared/api'
 import { collectResourceWarnings, loadOptionalResources, type ResourceWarning } from '../../shared/api/tolerant'
+import { collectionListItems } from '../../shared/collection'
 import { asRecord, type JsonObject } from '../../shared/records/record'
-import { collectionListItems } from './collectionRecords'
 
 export interface CollectionPageData {
   setup: JsonObject

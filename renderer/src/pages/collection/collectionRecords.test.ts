@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { collectionListItems } from '../../shared/collection'
 import {
   collectionHashQuery,
-  collectionListItems,
   collectionQueryPrefill,
   collectionSecondaryPreview,
   firstOptionalNumber,

@@ -1,5 +1,5 @@
 import type { TranslationKey } from '../../shared/i18n'
-import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
+import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 
 /** The first of these fields that reads as a number; an empty text reads as 0. */
 export function firstOptionalNumber(record: JsonObject, ...names: string[]): number | null {
@@ -10,17 +10,6 @@ export function firstOptionalNumber(record: JsonObject, ...names: string[]): num
     if (Number.isFinite(number)) return number
   }
   return null
-}
-
-/** The records of one of the shapes in which a list arrives. */
-export function collectionListItems(
-  payload: { recordings?: unknown; datasets?: unknown; items?: unknown },
-  key: 'recordings' | 'datasets',
-): JsonObject[] {
-  const member = payload[key]
-  const inner = asRecord(member)[key]
-  const lists = [member, asRecord(member).items, inner, asRecord(inner).items, payload.items]
-  return (lists.find(Array.isArray) ?? []).map(asRecord)
 }
 
 type CameraKey = Extract<TranslationKey, `collection.preview.${'side' | 'gripper' | 'secondary'}`>

@@ -1,12 +1,10 @@
-import { api, describeApiErrorNotice, type ErrorNoticeData } from '../../shared/api'
-import { unconfirmedError } from '../../shared/api/requests'
-import { collectResourceWarnings } from '../../shared/api/tolerant'
+import { describeApiErrorNotice, type ErrorNoticeData } from '../../shared/api'
 import { completePendingActiveTaskNavigation } from '../../shared/arms/activeTaskNavigation'
 import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/arms/hardwareSafety'
+import { isActiveRecording, loadRecordings } from '../../shared/arms/recording'
 import { collectionMergeLiveRecording, collectionRecordingId } from '../../shared/collection'
 import { asRecord, type JsonObject } from '../../shared/records/record'
-import { collectionRecordingStatus } from './activeRecordingViewModel'
-import { collectionListItems, firstOptionalNumber } from './collectionRecords'
+import { firstOptionalNumber } from './collectionRecords'
 
 /** What the backend last said about the recordings. */
 export interface RecordingNewsState {
@@ -23,12 +21,6 @@ export interface RecordingNewsState {
 }
 
 export type RecordingNews = ReturnType<typeof createRecordingNews>
-
-const ACTIVE_STATUSES = ['recording', 'running', 'starting', 'preparing', 'stopping']
-
-export function isActiveRecording(recording: JsonObject): boolean {
-  return ACTIVE_STATUSES.includes(collectionRecordingStatus(recording)) || isDampedHoldRuntime(recording)
-}
 
 /**
  * Joins what comes by the live channel, by looking and as the answer to commands. The newest word counts: an answer that
@@ -148,19 +140,4 @@ export function createRecordingNews() {
 
 export function find(recordings: readonly JsonObject[], id: string): JsonObject | null {
   return (id && recordings.find((recording) => collectionRecordingId(recording) === id)) || null
-}
-
-/** Fails when the list may be incomplete: a recording that is not seen must never look like arms at rest. */
-async function loadRecordings(): Promise<JsonObject[]> {
-  const path = '/api/recordings'
-  const answer = await api.getRecordings()
-  if (collectResourceWarnings('recordings', answer).length === 0) {
-    return collectionListItems({ recordings: answer }, 'recordings')
-  }
-  throw unconfirmedError(path, 'Backend recording truth is unavailable.', null, {
-    path,
-    asset_key: 'recordings',
-    read_chain: [`GET ${path}`],
-    reason: 'recording_truth_unavailable',
-  })
 }

@@ -4,6 +4,7 @@ import { api, type JsonObject } from '../../shared/api'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../shared/arms/activeTaskNavigation'
 import { insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
+import { collectionRecordingStatus, isActiveRecording } from '../../shared/arms/recording'
 import {
   collectionControlPendingActive,
   collectionControlPendingFromRecording,
@@ -16,8 +17,7 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { asRecord } from '../../shared/records/record'
-import { collectionRecordingStatus } from './activeRecordingViewModel'
-import { createRecordingNews, find, isActiveRecording, type RecordingNews } from './recordingNews'
+import { createRecordingNews, find, type RecordingNews } from './recordingNews'
 
 /** How long a phase control may wait for its effect before another one can be sent. */
 const CONTROL_EFFECT_MS = 2000

@@ -1,18 +1,9 @@
 import type { JsonObject } from '../../shared/api'
-import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
+import { replayHasArm, replayId, replayStatus } from '../../shared/arms/replay'
 import { firstPresent, str } from '../../shared/records/record'
 import type { Episode } from './dataViewModel'
 
-const MOVING_STATUSES = ['running', 'stopping', 'stop_pending', 'damped_hold', 'releasing']
 const OVER_STATUSES = ['completed', 'failed', 'stopped']
-
-export const replayId = (replay: JsonObject | null) => str(firstPresent(replay ?? {}, 'replay_id', 'replayId'), '')
-
-export const replayStatus = (replay: JsonObject | null) => str(replay?.status, '').toLowerCase()
-
-/** Whether the replay has the arm, as far as its record can tell. */
-export const replayHasArm = (replay: JsonObject | null) =>
-  (replayId(replay) !== '' && MOVING_STATUSES.includes(replayStatus(replay))) || isDampedHoldRuntime(replay)
 
 /** An unknown status counts as going on: a stop too many does no harm. */
 export const replayCanStop = (replay: JsonObject | null) =>

@@ -1,8 +1,7 @@
-import { api, describeApiErrorNotice, type ErrorNoticeData } from '../../shared/api'
-import { unconfirmedError } from '../../shared/api/requests'
-import { collectResourceWarnings } from '../../shared/api/tolerant'
+import { describeApiErrorNotice, type ErrorNoticeData } from '../../shared/api'
 import { completePendingActiveTaskNavigation } from '../../shared/arms/activeTaskNavigation'
 import { isDampedHoldRuntime, isHardwareReleasedRuntime } from '../../shared/arms/hardwareSafety'
+import { loadRuns } from '../../shared/arms/runs'
 import { asRecord, type JsonObject } from '../../shared/records/record'
 import { findRun, isActiveRun, mergeLiveRun, runId, runLiveSnapshotForRuns, runStateIsTerminal } from '../../shared/run'
 
@@ -157,13 +156,4 @@ export function createRunNews() {
       })
     },
   }
-}
-
-/** Fails when the list may be incomplete: a run that is not seen must never look like an arm at rest. */
-async function loadRuns(): Promise<JsonObject[]> {
-  const path = '/api/runs'
-  const answer = await api.getRuns()
-  const runs = Array.isArray(answer) ? answer : asRecord(answer).items
-  if (Array.isArray(runs) && collectResourceWarnings('runs', answer).length === 0) return runs.map(asRecord)
-  throw unconfirmedError(path, 'Backend run truth is unavailable.', answer, { path, reason: 'run_truth_unavailable' })
 }

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
-import { type MaybeRun, runId, runOwnsHardware } from '../../shared/run'
 import {
   isStoppedRunMarkFresh,
   readStoppedRunTimestamps,
   USER_STOPPED_RUN_TTL_MS,
   writeStoppedRunTimestamps,
-} from './stoppedRuns'
+} from '../../shared/arms/stoppedRuns'
+import { type MaybeRun, runId, runOwnsHardware } from '../../shared/run'
 
 export type StoppedRunMarks = ReturnType<typeof useStoppedRuns>
 

@@ -1,4 +1,5 @@
 import { describeTaskErrorNotice } from '../../../shared/api'
+import type { DeviceTaskRecords } from '../../../shared/arms/deviceWork'
 import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
 import { deviceSetupReadiness } from '../../../shared/device/deviceGuide'
 import { isSoftwareDeviceSetup, type SetupRecord } from '../../../shared/device/setup'
@@ -13,7 +14,6 @@ import {
 } from '../../../shared/device/workflowRecords'
 import type { Translator } from '../../../shared/i18n'
 import type { ArmsState } from './ArmsPanel'
-import type { DeviceTaskRecords } from './currentDeviceTasks'
 
 export type TeleopReadinessState =
   'blocked' | 'ready' | 'preparing' | 'active' | 'stopping' | 'result' | 'verified' | 'failed'

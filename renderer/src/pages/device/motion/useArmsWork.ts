@@ -2,6 +2,13 @@ import { useEffect, useRef, useState } from 'react'
 import { describeTaskErrorNotice, isAbortError } from '../../../shared/api'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../../shared/arms/activeTaskNavigation'
 import { untilAtRest } from '../../../shared/arms/armStop'
+import { CALIBRATION, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from '../../../shared/arms/deviceTasks'
+import {
+  currentDeviceTasks,
+  type DeviceNavigationReason,
+  type DeviceTaskRecords,
+  deviceNavigationReason,
+} from '../../../shared/arms/deviceWork'
 import { isDampedHoldMotion } from '../../../shared/device/setupGuard'
 import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAsyncAction'
 import type { Resource } from '../../../shared/hooks/useResource'
@@ -9,13 +16,6 @@ import { useT } from '../../../shared/i18n'
 import { pushErrorToast } from '../../../shared/kit/toast'
 import type { JsonObject } from '../../../shared/records/record'
 import type { DevicePageData } from '../steps/devicePageData'
-import {
-  currentDeviceTasks,
-  type DeviceNavigationReason,
-  type DeviceTaskRecords,
-  deviceNavigationReason,
-} from './currentDeviceTasks'
-import { CALIBRATION, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from './deviceTasks'
 import { useDeviceTask, useDeviceTaskObservation } from './useDeviceTask'
 
 /** One concern: the way from the press on the start to arms that follow. */

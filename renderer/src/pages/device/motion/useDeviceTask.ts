@@ -2,12 +2,12 @@ import { type RefObject, useCallback, useEffect, useEffectEvent, useRef, useStat
 import { describeApiErrorNotice, type ErrorNoticeData } from '../../../shared/api'
 import { completePendingActiveTaskNavigation } from '../../../shared/arms/activeTaskNavigation'
 import { insistOnStop } from '../../../shared/arms/armStop'
+import { type DeviceTask, taskRecord } from '../../../shared/arms/deviceTasks'
 import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
 import { normalizedDeviceState } from '../../../shared/device/workflowRecords'
 import { useSilentObservation } from '../../../shared/hooks/useSilentObservation'
 import { pushErrorToast } from '../../../shared/kit/toast'
 import type { JsonObject } from '../../../shared/records/record'
-import { type DeviceTask, taskRecord } from './deviceTasks'
 
 interface DeviceTaskOptions {
   /** How often the operator has asked for a stop, of whatever work. */

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
+import type { DeviceNavigationReason } from '../../../shared/arms/deviceWork'
 import { useHeldScreen } from '../../../shared/arms/useHeldScreen'
 import type { SetupStep } from '../steps/deviceSteps'
-import type { DeviceNavigationReason } from './currentDeviceTasks'
 import type { ArmsWork } from './useArmsWork'
 
 const TASK_NAMES = {

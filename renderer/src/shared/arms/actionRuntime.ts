@@ -1,6 +1,6 @@
-import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
-import { asRecord, firstPresent, str } from '../../shared/records/record'
+import { asRecord, firstPresent, str } from '../records/record'
 import { type ActionJob, readActionJob } from './actionJob'
+import { isDampedHoldRuntime } from './hardwareSafety'
 
 /** What the backend's one action runtime does with the follower arm. */
 export interface ActionRuntime {

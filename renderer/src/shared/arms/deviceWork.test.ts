@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { currentDeviceTasks, deviceNavigationReason, type ListedDeviceTasks } from './currentDeviceTasks'
+import { currentDeviceTasks, deviceNavigationReason, type ListedDeviceTasks } from './deviceWork'
 
 const NOTHING = { calibration: null, motion: null, gravity: null, sessionZero: null }
 const NOTHING_LISTED: ListedDeviceTasks = {

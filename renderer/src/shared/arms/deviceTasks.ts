@@ -1,4 +1,4 @@
-import { api, isRecord } from '../../../shared/api'
+import { api, isRecord } from '../api'
 import {
   calibrationIsTerminal,
   calibrationJobId,
@@ -8,8 +8,8 @@ import {
   motionVerificationIsTerminal,
   sessionZeroId,
   sessionZeroIsTerminal,
-} from '../../../shared/device/workflowRecords'
-import { asRecord, type JsonObject } from '../../../shared/records/record'
+} from '../device/workflowRecords'
+import { asRecord, type JsonObject } from '../records/record'
 
 /** One kind of work with the arms: how the backend is asked about it, and what its records mean. */
 export interface DeviceTask {

@@ -1,6 +1,5 @@
-import { isRecord } from '../../../shared/api'
-import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
-import { deviceSetupGuardReason } from '../../../shared/device/setupGuard'
+import { isRecord } from '../api'
+import { deviceSetupGuardReason } from '../device/setupGuard'
 import {
   calibrationJobSummary,
   gravityCompensationIsActive,
@@ -8,9 +7,10 @@ import {
   normalizedDeviceState,
   sessionZeroId,
   sessionZeroIsTerminal,
-} from '../../../shared/device/workflowRecords'
-import { asRecord, type JsonObject } from '../../../shared/records/record'
+} from '../device/workflowRecords'
+import { asRecord, type JsonObject } from '../records/record'
 import { CALIBRATION, type DeviceTask, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from './deviceTasks'
+import { isHardwareReleasedRuntime } from './hardwareSafety'
 
 /** What the last load of the screen says about the arms' work. */
 export interface ListedDeviceTasks {

@@ -1,4 +1,4 @@
-import { asRecord, firstPresent, type JsonObject, num, str } from '../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, num, str } from '../records/record'
 
 export type ActionJobKind = 'recording' | 'playback'
 
