@@ -81,6 +81,7 @@ export interface QuitGuard {
 
 export interface QuitBlocked {
   reason: string | null
+  /** 0 for a refused reload, which is no attempt to quit. */
   attempt: number
   forceNext: boolean
 }

@@ -249,7 +249,6 @@ export function createApplication({
     log,
   })
   const shutdown = createShutdownChain({
-    platform,
     quitGuard,
     mainWindow: currentWindow,
     windowOpened: () => mainWindow.whenOpened(),
@@ -411,6 +410,8 @@ export function createApplication({
       openRequested: (url) => void externalNavigation.open(url),
     },
     onClose: shutdown.handleWindowClose,
+    onReload: quitGuard.handleReload,
+    holdsArms: quitGuard.isActive,
     isQuitting,
     log,
   })

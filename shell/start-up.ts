@@ -161,10 +161,6 @@ export function createStartUp(application: Application) {
     await mainWindow.loadFrontend(window)
     if (shutdown.isQuitting()) return
     void startBackendInBackground()
-    runtime.on('activate', () => {
-      log('app activate event')
-      if (runtime.windows().length === 0) void mainWindow.open()
-    })
   }
 
   return {
@@ -185,7 +181,7 @@ export function createStartUp(application: Application) {
       runtime.on('quit', (exitCode) => log(`app quit event exitCode=${exitCode}`))
       runtime.on('window-all-closed', () => {
         log(`window-all-closed platform=${process.platform}`)
-        if (process.platform !== 'darwin') shutdown.quitWithoutWindow()
+        shutdown.quitWithoutWindow()
       })
 
       try {

@@ -14,7 +14,7 @@ import { findBrowser } from '../../scripts/find-browser.mjs'
 import { type Browser, startBrowser } from './browser-process'
 import { openChromiumWindow } from './chromium-window'
 import { showMessageBox } from './message-box'
-import type { LoadFailure, WindowOptions } from './port'
+import type { LoadFailure, Preventable, WindowOptions } from './port'
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 30_000 })
 
@@ -280,10 +280,13 @@ test.concurrent('a close is refused as often as the shell wants, whatever ends t
   expect(await inPage('typeof webui')).toBe('object')
 
   const killed = browser()
+  await inPage('location.hash = "/run"')
   killed.browser.tell('Browser.crash')
   await killed.exited
   await expect.poll(() => asked.mock.calls.length, soon).toBe(4)
   await expect.poll(() => browser() !== killed && inPage('typeof webui'), soon).toBe('object')
+  // The operator finds the place where he was.
+  await expect.poll(() => inPage('location.hash'), soon).toBe('#/run')
 
   expect(asked.mock.calls.flat()).toEqual([false, false, false, true])
 
@@ -291,6 +294,28 @@ test.concurrent('a close is refused as often as the shell wants, whatever ends t
   pressClose()
   await expect.poll(() => gone.mock.calls.length, soon).toBe(1)
   expect(window.destroyed).toBe(true)
+})
+
+test.concurrent('the shell decides about a reload of the operator, but not about its own', async (context) => {
+  const { expect } = context
+  const { window, inPage } = await openWindow(context)
+  const reload = vi.fn((event: Preventable) => event.prevent())
+  const close = vi.fn().mockImplementationOnce((event: Preventable) => event.prevent())
+  window.on('reload', reload)
+  window.on('close', close)
+  const page = writePage('<script>loaded = Math.random()</script>')
+  await window.load(page)
+  const first = await inPage('loaded')
+  for (const times of [1, 2]) {
+    await inPage('location.reload()')
+    await expect.poll(() => reload.mock.calls.length, soon).toBe(times)
+  }
+  expect(await inPage('loaded')).toBe(first)
+  execFileSync('wmctrl', ['-c', page.title])
+  await expect.poll(() => close.mock.calls.length, soon).toBe(1)
+  await window.reload()
+  expect(await inPage('loaded')).not.toBe(first)
+  expect(reload).toHaveBeenCalledTimes(2)
 })
 
 test.concurrent('a page stuck in its own script is brought back', async (context) => {

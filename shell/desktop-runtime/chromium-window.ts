@@ -98,7 +98,8 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
     page.on('Page.javascriptDialogOpening', ({ type, hasBrowserHandler }) => {
       dialogOpen = true
       if (type === 'beforeunload') {
-        const accept = loads.takeLeaveForLoad() || allowClose()
+        const reason = loads.takeReasonToLeave()
+        const accept = reason === 'load' || (reason === 'reload' ? allowedByListeners(events, 'reload') : allowClose())
         page.tell('Page.handleJavaScriptDialog', { accept })
         if (!accept) loads.waitForStay()
       } else if (!hasBrowserHandler) {
@@ -167,6 +168,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
       leave()
       return
     }
+    const place = content.loads.place()
     try {
       content = await attach(await startBrowser())
     } catch {
@@ -178,7 +180,10 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
       return
     }
     // Its failure is announced by 'load-failed'.
-    if (lastTarget) await content.loads.load(addressOf(lastTarget)).catch(() => {})
+    if (!lastTarget) return
+    const address = addressOf(lastTarget)
+    if (place) address.hash = place
+    await content.loads.load(address).catch(() => {})
   }
 
   const window: ChromiumWindow = {
@@ -223,7 +228,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
     },
     interruptAndReload() {
       content.page.tell('Runtime.terminateExecution')
-      content.page.tell('Page.reload')
+      content.loads.reload().catch(() => {}) // Its failure is announced by 'load-failed'.
     },
   }
 

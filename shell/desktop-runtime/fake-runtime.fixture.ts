@@ -170,6 +170,6 @@ export function createFakeRuntime(
     record,
     windows: () => windows as readonly FakeWindow[],
     /** Plays an event of the platform; `quit()` plays the others. */
-    fire: (event: 'activate' | 'resume') => life.events.emit(event),
+    fire: (event: 'resume') => life.events.emit(event),
   }
 }

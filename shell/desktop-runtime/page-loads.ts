@@ -36,6 +36,7 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
   let current = ''
   let shown = ''
   let url = ''
+  let place = ''
   let unreachable = ''
   let waiting: { address: string; finish(failure?: LoadFailure): void } | null = null
   let asksToLeave = false
@@ -88,8 +89,12 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
     if (frame.parentId) return
     asksToLeave = false
     url = frame.url
+    place = frame.urlFragment ?? ''
     shown = frame.loaderId
     unreachable = frame.unreachableUrl ?? ''
+  })
+  page.on('Page.navigatedWithinDocument', ({ frameId, url: address }) => {
+    if (frameId === pageId) place = new URL(address).hash
   })
   page.on('Page.loadEventFired', () => {
     if (!chosen || shown !== current) return
@@ -129,11 +134,14 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
       const understood = page.send('Runtime.evaluate', { expression: '0' }).catch(() => {})
       stays = Promise.race([understood, delay(STAY_MS, undefined, { ref: false })])
     },
-    /** Whether the page is asked to leave because another load begins, and not because the window closes. */
-    takeLeaveForLoad() {
+    /** Why the page is asked to leave: a load of the shell's, one of the page's own or the operator's, or a close. */
+    takeReasonToLeave(): 'load' | 'reload' | 'close' {
       const leaving = asksToLeave
       asksToLeave = false
-      return leaving
+      if (!leaving) return 'close'
+      return waiting ? 'load' : 'reload'
     },
+    /** The part behind "#" of the shown document's address: where in the page the operator is. */
+    place: () => place,
   }
 }

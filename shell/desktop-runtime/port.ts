@@ -22,7 +22,7 @@ export interface DesktopRuntime {
   /** Only marks: takes effect when the process has ended. */
   relaunch(args?: readonly string[]): void
   on(event: 'before-quit', listener: (event: Preventable) => void): void
-  on(event: 'will-quit' | 'window-all-closed' | 'activate' | 'resume', listener: () => void): void
+  on(event: 'will-quit' | 'window-all-closed' | 'resume', listener: () => void): void
   on(event: 'quit', listener: (exitCode: number) => void): void
 
   /** The index of the pressed button. */
@@ -91,6 +91,8 @@ export interface ShellWindow {
   focus(): void
   close(): void
   on(event: 'close', listener: (event: CloseRequest) => void): void
+  /** The operator reloads the page, which stays when this is refused. The shell's own loads are not asked about. */
+  on(event: 'reload', listener: (event: Preventable) => void): void
   on(event: 'closed' | 'load-started', listener: () => void): void
   on(event: 'load-finished', listener: (url: string) => void): void
   on(event: 'load-failed', listener: (failure: LoadFailure & { mainFrame: boolean }) => void): void

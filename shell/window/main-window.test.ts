@@ -15,7 +15,7 @@ const MISSING = { code: -6, description: 'ERR_FILE_NOT_FOUND', url: 'file:///app
 
 async function openWindow({ entry = '/app/index.html', namespace = '' } = {}) {
   const runtime = createFakeRuntime()
-  const state = { quitting: false }
+  const state = { quitting: false, holdsArms: false }
   const log: string[] = []
   const mainWindow = createMainWindow({
     runtime,
@@ -33,6 +33,8 @@ async function openWindow({ entry = '/app/index.html', namespace = '' } = {}) {
     distributionNamespace: () => namespace,
     bridge: {} as never,
     onClose: () => {},
+    onReload: () => {},
+    holdsArms: () => state.holdsArms,
     isQuitting: () => state.quitting,
     log: (line) => log.push(line),
   })
@@ -108,13 +110,17 @@ describe('a page that crashes', () => {
   })
 })
 
-test('a second start brings the window forward, and reloads it only when nothing is being started in it', async () => {
-  const { runtime, mainWindow, window } = await openWindow({ namespace: 'blue' })
+test('a second start brings the window forward, and reloads it only when nothing starts or works in it', async () => {
+  const { runtime, state, mainWindow, window } = await openWindow({ namespace: 'blue' })
   expect(window.options.title).toBe('Vantorel Robotics [TEST · blue]')
   await mainWindow.showAgain({ started: false })
   expect([window.focused, window.loads.length]).toEqual([1, 0])
+  state.holdsArms = true
   await mainWindow.showAgain({ started: true })
-  expect([window.focused, window.loads.length]).toEqual([2, 1])
+  expect([window.focused, window.loads.length]).toEqual([2, 0])
+  state.holdsArms = false
+  await mainWindow.showAgain({ started: true })
+  expect([window.focused, window.loads.length]).toEqual([3, 1])
   window.close()
   await mainWindow.showAgain({ started: true })
   expect(runtime.windows()).toHaveLength(1)

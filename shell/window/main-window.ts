@@ -5,6 +5,7 @@ import type {
   DesktopRuntime,
   LoadFailure,
   PageTarget,
+  Preventable,
   ShellWindow,
   WindowOptions,
 } from '../desktop-runtime/port'
@@ -35,6 +36,9 @@ interface Dependencies {
   distributionNamespace: () => string
   bridge: Pick<WindowOptions, 'bridgeValues' | 'onRequest' | 'onNotice' | 'acceptCertificate' | 'openRequested'>
   onClose: (event: CloseRequest) => void
+  onReload: (event: Preventable) => void
+  /** The page says that arms are at work or held. */
+  holdsArms: () => boolean
   isQuitting: () => boolean
   log: (message: string) => void
 }
@@ -169,6 +173,7 @@ export function createMainWindow(dependencies: Dependencies) {
     )
     recoverLoads(window)
     window.on('close', dependencies.onClose)
+    window.on('reload', dependencies.onReload)
     window.on('closed', () => {
       log('main window closed')
       if (mainWindow === window) mainWindow = null
@@ -215,7 +220,10 @@ export function createMainWindow(dependencies: Dependencies) {
       return living() !== null
     },
 
-    /** The application was started a second time. While it is still starting, a new load would end the start. */
+    /**
+     * The application was started a second time. While it is still starting, a new load would end the start; while arms
+     * are at work, it would take away the screen that can stop them.
+     */
     async showAgain({ started }: { started: boolean }) {
       log('second-instance: focusing existing window')
       const window = runtime.windows()[0]
@@ -224,7 +232,7 @@ export function createMainWindow(dependencies: Dependencies) {
         return
       }
       window.focus()
-      if (!started) return
+      if (!started || dependencies.holdsArms()) return
       try {
         await loadFrontend(window)
       } catch (error) {

@@ -12,26 +12,20 @@ function readGuard(payload: unknown): QuitGuard {
   return { active: true, reason: String(reason ?? '').trim() || 'session' }
 }
 
+/** The page shows the warning for six seconds. Only while it is up does a second press answer it. */
+const WARNING_MS = 6_500
+
 /** Refuses the first attempt to leave while a page says that hardware is at work; the second goes through. */
 export function createQuitGuard({ mainWindow, log }: Dependencies) {
   let guard: QuitGuard = { active: false, reason: null }
-  let quitAttempts = 0
-  let windowCloseAttempts = 0
+  let warnedUntil = 0
   // Never taken back: who insisted once is not asked again.
   let forced = false
-
-  function refuse(event: Preventable, attempt: number) {
-    event.prevent()
-    mainWindow()?.push('onQuitBlocked', { reason: guard.reason, attempt, forceNext: true })
-  }
 
   return {
     set(payload: unknown): QuitGuard {
       const next = readGuard(payload)
-      if (!next.active || !guard.active) {
-        quitAttempts = 0
-        windowCloseAttempts = 0
-      }
+      if (!next.active || !guard.active) warnedUntil = 0
       guard = next
       log(`quit guard updated active=${guard.active} reason=${guard.reason ?? 'none'}`)
       return guard
@@ -46,33 +40,24 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
     /** Decides one quit, or a window close that means one. */
     allowsQuit(event: Preventable): boolean {
       if (forced || !guard.active) return true
-      quitAttempts += 1
-      if (quitAttempts === 1) {
-        log(`quit blocked reason=${guard.reason} attempt=${quitAttempts} (repeat shortcut to force quit)`)
-        refuse(event, quitAttempts)
-        return false
+      if (Date.now() < warnedUntil) {
+        log(`force quit while guarded session active reason=${guard.reason}`)
+        forced = true
+        return true
       }
-      log(`force quit while guarded session active reason=${guard.reason}`)
-      forced = true
-      return true
+      warnedUntil = Date.now() + WARNING_MS
+      log(`quit blocked reason=${guard.reason} attempt=1 (repeat shortcut to force quit)`)
+      event.prevent()
+      mainWindow()?.push('onQuitBlocked', { reason: guard.reason, attempt: 1, forceNext: true })
+      return false
     },
 
-    /** On macOS a window may close while the application goes on; that has a count of its own. */
-    decideWindowClose(event: Preventable) {
-      if (!guard.active) {
-        windowCloseAttempts = 0
-        return
-      }
-      windowCloseAttempts += 1
-      if (windowCloseAttempts === 1) {
-        log(
-          `window close blocked reason=${guard.reason} attempt=${windowCloseAttempts} (repeat shortcut to close the window)`,
-        )
-        refuse(event, windowCloseAttempts)
-        return
-      }
-      log(`closing window while guarded session active reason=${guard.reason}`)
-      windowCloseAttempts = 0
+    /** A reload would take the stop button from the screen. It is no attempt to quit, however often it is tried. */
+    handleReload(event: Preventable) {
+      if (!guard.active) return
+      log(`reload blocked reason=${guard.reason}`)
+      event.prevent()
+      mainWindow()?.push('onQuitBlocked', { reason: guard.reason, attempt: 0, forceNext: false })
     },
   }
 }

@@ -1,11 +1,11 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createFakeRuntime } from '../desktop-runtime/fake-runtime.fixture'
 import { createQuitGuard } from './quit-guard'
 import { createShutdownChain } from './shutdown-chain'
 
 const windowOptions = {} as Parameters<ReturnType<typeof createFakeRuntime>['openWindow']>[0]
 
-async function openWorkbench({ platform = 'linux', failing = '' } = {}) {
+async function openWorkbench({ failing = '' } = {}) {
   const runtime = createFakeRuntime()
   const window = await runtime.openWindow(windowOptions)
   const steps: string[] = []
@@ -21,7 +21,6 @@ async function openWorkbench({ platform = 'linux', failing = '' } = {}) {
     if (name === failing) throw new Error(`${name} failed`)
   }
   const chain = createShutdownChain({
-    platform,
     quitGuard,
     mainWindow,
     windowOpened: async () => {},
@@ -127,13 +126,21 @@ test('a chain that breaks before anything was stopped leaves the application ope
   stopBackend()
 })
 
-test('on macOS the window closes alone, with a warning of its own', async () => {
-  const { runtime, window, quitGuard, steps, pushes } = await openWorkbench({ platform: 'darwin' })
-  quitGuard.set({ active: true, reason: 'remote' })
-  window.close()
-  expect(pushes()).toEqual([['onQuitBlocked', { reason: 'remote', attempt: 1, forceNext: true }]])
-  window.close()
-  expect(runtime.windows()).toEqual([])
+test('a press counts only while its warning is up, and a refused reload is none', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { runtime, quitGuard, steps, pushes, stopBackend } = await openWorkbench()
+  quitGuard.set({ active: true, reason: 'run' })
+  const prevent = vi.fn()
+  for (let reload = 0; reload < 3; reload += 1) quitGuard.handleReload({ prevent })
+  expect(prevent).toHaveBeenCalledTimes(3)
+  runtime.quit()
+  vi.setSystemTime(Date.now() + 60_000)
   runtime.quit()
   expect(steps).toEqual([])
+  expect(pushes().map(([, value]) => (value as { attempt: number }).attempt)).toEqual([0, 0, 0, 1, 1])
+  vi.setSystemTime(Date.now() + 6_000)
+  runtime.quit()
+  stopBackend()
+  await ended(runtime)
 })

@@ -2,7 +2,6 @@ import type { CloseRequest, Preventable, ShellWindow } from '../desktop-runtime/
 import type { QuitGuardService } from './quit-guard'
 
 interface Dependencies {
-  platform: string
   quitGuard: QuitGuardService
   mainWindow: () => ShellWindow | null
   windowOpened: () => Promise<void>
@@ -92,10 +91,6 @@ export function createShutdownChain(dependencies: Dependencies) {
         // Not an attempt of the operator's, who would otherwise stand beside a moving arm without the stop button.
         event.prevent()
         log('window lost while guarded session active; opening it again')
-        return
-      }
-      if (dependencies.platform === 'darwin' && !quitting) {
-        quitGuard.decideWindowClose(event)
         return
       }
       if (!quitGuard.allowsQuit(event)) return

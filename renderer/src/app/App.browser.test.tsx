@@ -311,6 +311,7 @@ describe('quitting', () => {
     await open('#/overview', { stop: async () => true })
     await button('Show the arm').click()
     push.quitBlocked({ reason: 'recording' })
+    await expect.element(page.getByText(/An arm is at work or held \(.+\)\. Quit again to force close\./)).toBeVisible()
     push.quitBlocked({ reason: 'data_migration' })
     await expect.element(page.getByRole('dialog', { name: 'Moving data' })).toBeVisible()
     push.shutdown()

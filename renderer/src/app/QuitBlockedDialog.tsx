@@ -1,24 +1,30 @@
-import { useEffect, useState } from 'react'
-import { isRecord } from '../shared/api'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
 import { t, useT } from '../shared/i18n'
 import { Button } from '../shared/kit/Button'
 import { Modal } from '../shared/kit/Modal'
 import { pushToast } from '../shared/kit/toast'
+import { asRecord } from '../shared/records/record'
 
-/** Says why the application did not quit: in a dialog when it must not at all, else in a toast. */
+/** Says why the application did not quit or reload: in a dialog when it must not quit at all, else in a toast. */
 export function QuitBlockedDialog() {
   useT()
   const [movingData, setMovingData] = useState(false)
 
-  useEffect(
-    () =>
-      window.webui?.onQuitBlocked?.((blocked: unknown) => {
-        const reason = isRecord(blocked) ? String(blocked.reason || '').trim() : ''
-        if (reason === 'data_migration') setMovingData(true)
-        else pushToast(t('desktop.quit.blocked'), 'warning')
-      }),
-    [],
-  )
+  const task = useActiveTaskNavigation().guard?.reason
+  const tell = useEffectEvent((payload: unknown) => {
+    const { reason, attempt } = asRecord(payload)
+    if (String(reason || '').trim() === 'data_migration') {
+      setMovingData(true)
+    } else if (attempt === 0) {
+      pushToast(t('desktop.reload.armAtWork'), 'warning', { key: 'reload-blocked' })
+    } else {
+      // The next press quits while this is up, so no other notice may take its place.
+      const warning = task ? t('desktop.quit.armAtWork', { task }) : t('desktop.quit.blocked')
+      pushToast(warning, 'warning', { key: 'quit-blocked' })
+    }
+  })
+  useEffect(() => window.webui?.onQuitBlocked?.((blocked: unknown) => tell(blocked)), [])
 
   const close = () => setMovingData(false)
   return (

@@ -63,4 +63,6 @@ export const desktop = {
     'The local service is unavailable. Project, device and training states cannot refresh.',
   'desktop.backend.unavailableTitle': 'Backend unavailable',
   'desktop.quit.blocked': 'A protected session is active, so quitting was blocked. Quit again to force close.',
+  'desktop.quit.armAtWork': 'An arm is at work or held ({task}). Quit again to force close.',
+  'desktop.reload.armAtWork': 'The page is not reloaded while an arm is at work or held.',
 } as const

@@ -64,4 +64,6 @@ export const desktop = {
   'desktop.backend.unavailableTitle': 'Service local indisponible',
   'desktop.quit.blocked':
     'Une tâche protégée est en cours : la fermeture a été bloquée. Quittez à nouveau pour forcer la fermeture.',
+  'desktop.quit.armAtWork': 'Un bras travaille ou est maintenu ({task}). Quittez à nouveau pour forcer la fermeture.',
+  'desktop.reload.armAtWork': 'La page n’est pas rechargée tant qu’un bras travaille ou est maintenu.',
 } as const

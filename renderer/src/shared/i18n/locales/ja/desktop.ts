@@ -64,4 +64,6 @@ export const desktop = {
   'desktop.backend.unavailableTitle': 'バックエンドを利用できません',
   'desktop.quit.blocked':
     '保護されたタスクが進行中のため、終了を中止しました。もう一度終了の操作をすると、強制終了します。',
+  'desktop.quit.armAtWork': 'アームが動作中、または保持中です（{task}）。もう一度終了の操作をすると、強制終了します。',
+  'desktop.reload.armAtWork': 'アームが動作中、または保持中のため、ページを再読み込みしません。',
 } as const
