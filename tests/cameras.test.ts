@@ -1,3 +1,4 @@
+import { networkInterfaces } from 'node:os'
 import { expect, onTestFinished, test } from 'vitest'
 import { startBackend } from '../simulator/backend/backend-under-test.fixture'
 import { openKit } from './kit/open-kit'
@@ -43,7 +44,11 @@ async function openTiles() {
 const soon = { timeout: 20_000, interval: 100 }
 const NO_PICTURE = 'Preview is disabled or waiting for run media'
 
-test('camera video plays; a camera that is taken away is never shown as live', async () => {
+test('camera video plays; a camera that is taken away is never shown as live', async ({ skip }) => {
+  const hasNetwork = Object.values(networkInterfaces()).some((addresses) =>
+    addresses?.some(({ internal }) => !internal),
+  )
+  skip(!hasNetwork, 'a browser makes no video calls on a computer whose only network is its own loopback')
   const { page, requests, open, shown, plugInFrontCamera } = await openTiles()
   await open()
   await expect.poll(shown, soon).toEqual(['video', 'video'])
@@ -77,9 +82,9 @@ test('refused video becomes an image stream, which is not shown as live once it 
   }
   await backend.result('POST /simulator/faults', refusal)
   await open()
-  await expect.poll(shown, soon).toEqual(['img', 'img'])
+  await expect.poll(shown, soon).toEqual(['canvas', 'canvas'])
   await plugInFrontCamera(false)
-  await expect.poll(shown, soon).toEqual([NO_PICTURE, 'img'])
+  await expect.poll(shown, soon).toEqual([NO_PICTURE, 'canvas'])
   backend.stop()
   await expect.poll(shown, soon).toEqual([NO_PICTURE, NO_PICTURE])
 })

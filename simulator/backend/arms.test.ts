@@ -119,7 +119,11 @@ test('a camera that was unplugged is missed wherever it was bound', async () => 
 
 test('a page that calls a camera receives its video', async () => {
   const backend = await startBackend()
-  const page = new RTCPeerConnection({ codecs: { video: [h264()] }, iceServers: [] })
+  const page = new RTCPeerConnection({
+    codecs: { video: [h264()] },
+    iceServers: [],
+    iceAdditionalHostAddresses: ['127.0.0.1'],
+  })
   onTestFinished(() => page.close())
   page.addTransceiver('video', { direction: 'recvonly' })
   const pictures = new Promise<void>((resolve) => {

@@ -24,7 +24,12 @@ export async function answerCall(
     import('werift'),
     loadFilm(view),
   ])
-  const connection = new RTCPeerConnection({ codecs: { video: [h264()], audio: [] }, iceServers: [] })
+  const connection = new RTCPeerConnection({
+    codecs: { video: [h264()], audio: [] },
+    iceServers: [],
+    // The only address of a computer without a network.
+    iceAdditionalHostAddresses: ['127.0.0.1'],
+  })
   const track = new MediaStreamTrack({ kind: 'video' })
 
   let next = 0

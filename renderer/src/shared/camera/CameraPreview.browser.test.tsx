@@ -70,7 +70,7 @@ test('a tile is live only while pictures come, and keeps its shape throughout', 
 
   streams.at(-1)!.close()
   await expect.poll(message).toBe('No picture')
-  expect([container.querySelector('img'), shape()]).toEqual([null, '1.78'])
+  expect([container.querySelector('canvas'), shape()]).toEqual([null, '1.78'])
 
   await rerender(<CameraPreviewFrame item={{ ...camera, resetKey: 1 }} />)
   expect(message()).toBe('ConnectingOne moment')

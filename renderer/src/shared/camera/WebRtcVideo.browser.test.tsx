@@ -7,7 +7,8 @@ import { WebRtcVideo } from './WebRtcVideo'
 /** A connection that does what the test says. */
 class FakeConnection extends EventTarget {
   static all: FakeConnection[] = []
-  iceGatheringState = 'complete'
+  static gathering = 'complete'
+  iceGatheringState = FakeConnection.gathering
   connectionState = 'new'
   localDescription: RTCSessionDescriptionInit | null = null
   remoteDescription: RTCSessionDescriptionInit | null = null
@@ -47,6 +48,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   vi.stubGlobal('RTCPeerConnection', FakeConnection)
   FakeConnection.all = []
+  FakeConnection.gathering = 'complete'
   offers = []
   vi.spyOn(window, 'fetch').mockImplementation((address, init) => {
     return new Promise((answer) => {
@@ -127,17 +129,27 @@ test.each<[string, (camera: Camera) => unknown]>([
 ])('falls back to images once and for all when %s', async (_, goWrong) => {
   const camera = await showCamera()
   await goWrong(camera)
-  await expect.poll(camera.shown).toBe('IMG')
+  await expect.poll(camera.shown).toBe('CANVAS')
 
   accept()
   connection().bringTrack()
   await camera.pass(60_000)
-  expect([camera.shown(), offers.length]).toEqual(['IMG', 1])
+  expect([camera.shown(), offers.length]).toEqual(['CANVAS', 1])
 
   await camera.reset(1)
   expect([camera.shown(), offers.length]).toEqual(['VIDEO', 2])
   connection().bringTrack()
   expect(camera.video()?.srcObject).toBeInstanceOf(MediaStream)
+})
+
+test('a computer without any network shows images after a second', async () => {
+  FakeConnection.gathering = 'gathering'
+  const { pass, shown } = await showCamera()
+  await pass(900)
+  expect(shown()).toBe('VIDEO')
+  await pass(100)
+  await expect.poll(shown).toBe('CANVAS')
+  expect(offers).toEqual([])
 })
 
 test('asks nobody for video that the browser could not show', async () => {
@@ -146,7 +158,7 @@ test('asks nobody for video that the browser could not show', async () => {
     headerExtensions: [],
   })
   const { shown } = await showCamera()
-  await expect.poll(shown).toBe('IMG')
+  await expect.poll(shown).toBe('CANVAS')
   expect([FakeConnection.all.length, offers.length]).toEqual([0, 0])
 })
 

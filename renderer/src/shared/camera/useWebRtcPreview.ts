@@ -4,6 +4,7 @@ import { api, isAbortError, type WebRtcCameraRole } from '../api'
 export type WebRtcPreviewState = 'idle' | 'connecting' | 'playing' | 'fallback'
 
 export const WEBRTC_NEGOTIATION_TIMEOUT_MS = 10_000
+const ADDRESS_TIMEOUT_MS = 1_000
 const TRACK_TIMEOUT_MS = 8_000
 
 /**
@@ -60,6 +61,7 @@ function startVideo(
     const offer = await peer.createOffer()
     requireH264Codec(offer.sdp)
     await peer.setLocalDescription(offer)
+    timers.push(setTimeout(() => requireAddress(peer), ADDRESS_TIMEOUT_MS))
     await until(peer, 'icegatheringstatechange', () => peer.iceGatheringState === 'complete')
     const sdp = peer.localDescription?.sdp
     requireH264Codec(sdp)
@@ -75,6 +77,12 @@ function startVideo(
       if (!isAbortError(error)) console.debug('WebRTC video play failed', error)
     })
     report('playing')
+  }
+
+  /** A browser without any network never ends its search for addresses. */
+  function requireAddress(peer: RTCPeerConnection) {
+    if (peer.iceGatheringState === 'complete' || peer.localDescription?.sdp.includes('a=candidate:')) return
+    fallBack(new Error('WebRTC found no network address'))
   }
 
   /** Waits no longer than the attempt lasts: what follows is then never reached. */
