@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import { release } from 'node:os'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -34,6 +33,7 @@ import { createCrashReports } from './reporting/crash-reports'
 import { createSupportActions } from './reporting/support-actions'
 import { createStorageLifecycle } from './storage/storage-lifecycle'
 import { createStorageReveal } from './storage/storage-reveal'
+import { asRecord, readJson } from './system/json-record'
 import { createMainLog } from './system/main-log'
 import { createDesktopUpdate, type UpdateRestart } from './updates/desktop-update'
 import { createProductInstallation } from './updates/product-installation'
@@ -61,7 +61,7 @@ export interface ApplicationOptions {
 const ICONS: Partial<Record<NodeJS.Platform, string>> = { win32: 'vantorelIcon.ico', darwin: 'vantorelIcon.icns' }
 
 function readPackageFile(folder: string) {
-  const { version, shellContract } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
+  const { version, shellContract } = asRecord(readJson(join(folder, 'package.json')))
   return { version: String(version ?? ''), shellContract: Number(shellContract) }
 }
 

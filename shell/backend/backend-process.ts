@@ -1,13 +1,17 @@
-import { type ChildProcess, spawn } from 'node:child_process'
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import type { ChildProcess } from 'node:child_process'
+import { rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { JsonRecord, ProductError } from '../../contract/webui'
 import type { StorageLayout } from '../installation/storage-layout'
 import type { PreparedRuntime } from '../python/prepared-runtime'
 import { resolveWritableProcessCwd } from '../python/runtime-env'
+import { type EndSignal, signalProcess } from '../system/end-process'
+import { asRecord, readJson } from '../system/json-record'
 import { createLineTail } from '../system/line-tail'
 import { createRotatingLogStream } from '../system/log-retention'
+import { atomicWriteJson } from '../system/replace-file'
+import { startProgram } from '../system/run-command'
 import { formatCommand } from '../system/spawn-for-output'
 import { waitForServer } from './backend-health'
 import { createBackendRuntimeProgressParser, type RuntimeProgressReport } from './backend-runtime-progress'
@@ -91,7 +95,7 @@ export function createBackendProcess(dependencies: Dependencies) {
 
   function readSidecarRecord(): Partial<SidecarRecord> | null {
     try {
-      return JSON.parse(readFileSync(recordPath(), 'utf8').replace(/^\uFEFF/, ''))
+      return asRecord(readJson(recordPath()))
     } catch {
       return null // Without a record the holder of the port is found in another way.
     }
@@ -99,7 +103,7 @@ export function createBackendProcess(dependencies: Dependencies) {
 
   function writeSidecarRecord(record: SidecarRecord) {
     try {
-      writeFileSync(recordPath(), JSON.stringify(record, null, 2))
+      atomicWriteJson(recordPath(), record)
       log(`sidecar metadata written to ${recordPath()}`)
     } catch (error) {
       log(`sidecar metadata could not be written: ${(error as Error).message}`)
@@ -132,11 +136,11 @@ export function createBackendProcess(dependencies: Dependencies) {
     }
   }
 
-  function send(backend: Backend, signal: 'SIGTERM' | 'SIGKILL') {
+  async function send({ process: child }: Backend, signal: EndSignal) {
     try {
-      backend.process.kill(signal)
+      if (child.pid && !hasEnded(child)) await signalProcess(child.pid, signal)
     } catch (error) {
-      log(`graceful shutdown: ${signal} failed pid=${backend.process.pid}: ${(error as Error).message}`)
+      log(`graceful shutdown: ${signal} failed pid=${child.pid}: ${(error as Error).message}`)
     }
   }
 
@@ -151,10 +155,10 @@ export function createBackendProcess(dependencies: Dependencies) {
       const { pid } = backend.process
       backend.expectedExit = true
       log(announcement)
-      send(backend, 'SIGTERM')
+      await send(backend, 'SIGTERM')
       if (!(await endsWithin(backend, settings.shutdownGraceMs))) {
         log(`graceful shutdown: backend pid=${pid} did not exit; sending SIGKILL`)
-        send(backend, 'SIGKILL')
+        await send(backend, 'SIGKILL')
         if (!(await endsWithin(backend, KILL_WAIT_MS))) return
       }
       log(`graceful shutdown: backend pid=${pid} exited`)
@@ -193,11 +197,9 @@ export function createBackendProcess(dependencies: Dependencies) {
     ])
     log(`backend spawn cwd=${cwd}`)
 
-    const child = spawn(runtimePython, args, {
+    const child = startProgram(runtimePython, args, {
       cwd,
       env,
-      stdio: ['ignore', 'pipe', 'pipe'],
-      windowsHide: true,
       // Ctrl+C in a terminal reaches its whole process group, but the arms need their backend until the shell stops it.
       detached: process.platform !== 'win32',
     })

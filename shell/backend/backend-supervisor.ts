@@ -5,6 +5,7 @@ import type { JsonRecord, RestartAnswer } from '../../contract/webui'
 import type { ProductRelease } from '../installation/product-store'
 import type { StorageLayout } from '../installation/storage-layout'
 import type { PreparedRuntime } from '../python/prepared-runtime'
+import { messageOf } from '../system/error-text'
 import { tryAppendLog } from '../system/log-retention'
 import { verifyBackendReachable } from './backend-health'
 import { type CaptureSidecarEvent, createBackendProcess, type ManagedSidecarContext } from './backend-process'
@@ -90,8 +91,6 @@ interface Outcome {
 
 /** A cancelled preparation ends its command at once; this bounds what cannot be cancelled. */
 const CANCELLED_START_WAIT_MS = 2000
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** Starts, restarts and stops the local backend: one child process, and one start at a time. */
 export function createBackendSupervisor(dependencies: Dependencies) {

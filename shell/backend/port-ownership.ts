@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { setTimeout as delay } from 'node:timers/promises'
+import { type EndSignal, signalProcess } from '../system/end-process'
 import { tryAppendLog } from '../system/log-retention'
 import { spawnForOutput } from '../system/spawn-for-output'
 
@@ -115,9 +116,10 @@ export function createPortOwnership({
   /** True when the process is gone afterwards. */
   async function terminateManagedSidecar(pid: number, logPath: string): Promise<boolean> {
     const log = (message: string) => tryAppendLog(logPath, message)
-    const send = (signal: 'SIGTERM' | 'SIGKILL') => {
+    const send = async (signal: EndSignal) => {
       try {
-        return process.kill(pid, signal)
+        await signalProcess(pid, signal)
+        return true
       } catch (error) {
         log(`failed to ${signal} pid=${pid}: ${(error as Error).message}`)
         return false
@@ -131,13 +133,13 @@ export function createPortOwnership({
       return false
     }
     log(`terminating stale managed sidecar pid=${pid} command=${command}`)
-    if (!send('SIGTERM')) return false
+    if (!(await send('SIGTERM'))) return false
     if (await isGoneWithin(pid, shutdownGraceMs, 250)) {
       log(`stale managed sidecar pid=${pid} exited after SIGTERM`)
       return true
     }
     log(`stale managed sidecar pid=${pid} did not exit after SIGTERM; sending SIGKILL`)
-    if (!send('SIGKILL')) return false
+    if (!(await send('SIGKILL'))) return false
     if (await isGoneWithin(pid, 1000, 100)) {
       log(`stale managed sidecar pid=${pid} exited after SIGKILL`)
       return true

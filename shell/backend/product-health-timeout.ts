@@ -1,7 +1,6 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isDigest } from '../installation/digest-marker'
-import { asRecord } from '../system/json-record'
+import { asRecord, readJson } from '../system/json-record'
 
 const DEFAULT_START_TIMEOUT_MS = 45_000
 
@@ -16,7 +15,7 @@ interface ProductJournal {
 /** What the updater notes about the release that it activated last. */
 export function readProductJournal(storeRoot: string): ProductJournal | null {
   try {
-    const journal = asRecord(JSON.parse(readFileSync(join(storeRoot, 'journal.json'), 'utf8')))
+    const journal = asRecord(readJson(join(storeRoot, 'journal.json')))
     const release_digest = String(journal.release_digest).trim()
     const phase = typeof journal.phase === 'string' ? journal.phase.trim() : ''
     if (Number(journal.schema) !== 2 || !isDigest(release_digest) || !phase) return null

@@ -9,6 +9,7 @@ import {
 } from '../storage/maintenance-lease'
 import { readRecord } from '../storage/storage-records'
 import { samePath } from '../system/compare-paths'
+import { messageOf, traceOf } from '../system/error-text'
 import { asRecord } from '../system/json-record'
 import { type ConfirmedRoot, initializeFirstStart, resolveStartupDataLocation } from './confirm-data-location'
 import {
@@ -46,9 +47,6 @@ interface Dependencies extends DataMigratorProcess {
 }
 
 type Answer = JsonRecord & { ok: boolean }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
-const traceOf = (error: unknown) => (error instanceof Error && error.stack) || String(error)
 
 /** Knows where the data is: confirms the folder at the start, and moves it when the operator wants it elsewhere. */
 export function createDataFolder(dependencies: Dependencies) {

@@ -14,7 +14,6 @@ import {
 } from './data-location'
 import { dialogLanguage } from './data-location-dialog'
 import { directoryTooDeepForLinkProbe, isPathTooLongMessage, junctionArgs } from './directory-link-probe'
-import { windowsKillTreeArgs } from './interrupted-migration'
 import { resolveMigrationTarget, targetTooDeepForContent } from './migration-preflight'
 
 test('Windows paths are compared as Windows does', () => {
@@ -35,7 +34,6 @@ test('what Windows is asked for', () => {
   expect(junctionArgs('C:\\a&b\\link', 'C:\\a&b\\target').join(' ')).toBe(
     '/c mklink /J "C:\\a&b\\link" "C:\\a&b\\target"',
   )
-  expect(windowsKillTreeArgs(7)).toEqual(['/PID', '7', '/T', '/F'])
   expect(windowsProcessBirthArgs(7).at(-1)).toBe('(Get-CimInstance Win32_Process -Filter "ProcessId = 7").CreationDate')
   expect([159, 160].map((length) => targetTooDeepForContent('x'.repeat(length)))).toEqual([false, true])
   expect([189, 190].map((length) => directoryTooDeepForLinkProbe('x'.repeat(length)))).toEqual([false, true])

@@ -3,15 +3,12 @@ import { rmSync, writeFileSync } from 'node:fs'
 import { dirname, isAbsolute, join, resolve } from 'node:path'
 import type { JsonRecord } from '../../contract/webui'
 import type { StorageLayout } from '../installation/storage-layout'
-import { atomicWriteJson } from '../system/atomic-json'
 import { samePath } from '../system/compare-paths'
 import { asRecord, INVALID, type Read, readJsonObject } from '../system/json-record'
+import { atomicWriteJson } from '../system/replace-file'
 
 export const MARKER_FILE = '.vantorel-data-root.json'
 export const DEFAULT_DATA_DIRECTORY = 'backend-storage'
-/** What a virus scanner or an indexer causes on Windows by holding a fresh file for a moment. */
-export const TRANSIENT_FS_ERRORS = ['EPERM', 'EBUSY', 'EACCES']
-
 /** On Windows the operator may keep the data folder on another drive, so it is confirmed before anything uses it. */
 export function managedDataLocationEnabled(
   platform: NodeJS.Platform = process.platform,
@@ -47,19 +44,8 @@ export interface DataLocationRecord extends LocationEntry {
 }
 const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
-/** Waits in place between its attempts: whoever writes one of these records must not go on before it is on the disk. */
-export function writeJsonDurably(path: string, value: object, { attempts = 5, delayMs = 150 } = {}) {
-  for (let attempt = 1; ; attempt += 1) {
-    try {
-      atomicWriteJson(path, value)
-      return
-    } catch (error) {
-      const { code = '' } = error as NodeJS.ErrnoException
-      if (!TRANSIENT_FS_ERRORS.includes(code) || attempt >= attempts) throw error
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, delayMs * attempt)
-    }
-  }
-}
+/** Whoever writes one of these records must not go on before it is on the disk. */
+export const writeJsonDurably = atomicWriteJson
 
 function parseLocationEntry(value: unknown): LocationEntry | null {
   const entry = asRecord(value)

@@ -2,6 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, renameSync, rmdirSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { JsonRecord } from '../../contract/webui'
+import { messageOf } from '../system/error-text'
+import { TRANSIENT_FS_ERRORS } from '../system/replace-file'
 import {
   type DataLocationFiles,
   finalizeMigration,
@@ -10,7 +12,6 @@ import {
   newRootId,
   readDataLocation,
   recordZoneMigration,
-  TRANSIENT_FS_ERRORS,
   writeDataLocation,
   writeJournal,
   writeMarker,
@@ -42,8 +43,6 @@ interface Context extends Pick<DataMigratorProcess, 'measureSource' | 'runMigrat
   rebuildIndex: () => Promise<{ ok: true } | { ok: false; error: string }>
   log: (message: string) => void
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** A virus scanner or an indexer may still hold a file of the new folder. */
 async function renameWithRetry(from: string, to: string, log: Context['log']) {

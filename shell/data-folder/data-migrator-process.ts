@@ -1,10 +1,10 @@
-import { spawn } from 'node:child_process'
 import { createWriteStream } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { JsonRecord } from '../../contract/webui'
 import type { ManagedSidecarContext } from '../backend/backend-process'
 import { asRecord } from '../system/json-record'
+import { startProgram } from '../system/run-command'
 import { MIGRATOR_MODULE } from './interrupted-migration'
 
 /** As the migrator words it. */
@@ -55,11 +55,9 @@ export function createDataMigratorProcess({ context, logsRoot, log }: Dependenci
     const started = Date.now()
     let last: JsonRecord = {}
     return new Promise((resolve, reject) => {
-      const child = spawn(backend.runtime.runtimePython, ['-m', MIGRATOR_MODULE, ...args], {
+      const child = startProgram(backend.runtime.runtimePython, ['-m', MIGRATOR_MODULE, ...args], {
         cwd: backend.payloadRoot,
         env: backend.env,
-        stdio: ['ignore', 'pipe', 'pipe'],
-        windowsHide: true,
       })
       log(`data migrator started command=${name} pid=${child.pid ?? '<none>'}`)
       let unwanted: unknown = null

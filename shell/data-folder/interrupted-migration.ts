@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { isProcessAlive, processCommandQuery } from '../backend/port-ownership'
 import { pathsOverlap, realPlace, samePath } from '../system/compare-paths'
+import { signalProcess } from '../system/end-process'
 import { spawnForOutput } from '../system/spawn-for-output'
 import {
   type DataLocationFiles,
@@ -52,24 +53,13 @@ export async function inspectMigratorProcess(pid: number): Promise<{ alive: bool
   }
 }
 
-export const windowsKillTreeArgs = (pid: number) => ['/PID', String(pid), '/T', '/F']
-
-async function killProcessTree(pid: number) {
-  try {
-    if (process.platform !== 'win32') process.kill(pid, 'SIGKILL')
-    else await spawnForOutput('taskkill', windowsKillTreeArgs(pid), { timeout: 15_000 })
-  } catch {
-    // The next look tells whether it is gone.
-  }
-}
-
 /** While a migrator runs, its folders must not be touched. */
 async function ensureMigratorStopped({ migrator_pid: pid }: MoveJournal, log: Log): Promise<boolean> {
   if (!pid) return true
   for (let kills = 0; kills < MAX_KILLS; kills += 1) {
     if (!(await inspectMigratorProcess(pid)).ours) return true
     if (kills === 0) log(`数据迁移恢复：上次的迁移进程仍在运行，结束它 pid=${pid}`)
-    await killProcessTree(pid)
+    await signalProcess(pid, 'SIGKILL').catch(() => {}) // The next look tells whether it is gone.
     await pause(500)
   }
   log(`数据迁移恢复：迁移进程无法结束，本次先不删除临时文件夹 pid=${pid}`)

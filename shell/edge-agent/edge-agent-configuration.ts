@@ -1,7 +1,8 @@
 import { randomInt } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { writePrivateFile } from '../system/private-file'
+import { asRecord, readJson } from '../system/json-record'
+import { replaceFile } from '../system/replace-file'
 
 interface Dependencies {
   packaged: boolean
@@ -42,7 +43,7 @@ export function createEdgeAgentConfiguration(dependencies: Dependencies) {
     const root = dependencies.backendPayloadRoot()
     if (!root) return ''
     try {
-      const { desktop_environment: name } = JSON.parse(readFileSync(join(root, 'desktop-environment.json'), 'utf8'))
+      const { desktop_environment: name } = asRecord(readJson(join(root, 'desktop-environment.json')))
       return typeof name === 'string' ? name : ''
     } catch {
       return '' // Without that file the build kind decides.
@@ -82,7 +83,7 @@ export function createEdgeAgentConfiguration(dependencies: Dependencies) {
         const text = readFileSync(source, 'utf8')
         const seeded = withIdentityKeys(text, setting('WEBUI_EDGE_DEVICE_SECRET'))
         if (source !== configPath || seeded !== text) {
-          writePrivateFile(configPath, seeded)
+          replaceFile(configPath, seeded)
         }
         return { ok: true, configPath }
       } catch (error) {

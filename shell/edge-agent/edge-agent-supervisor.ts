@@ -1,7 +1,11 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
+import { createInterface } from 'node:readline'
 import { setTimeout as pause } from 'node:timers/promises'
+import { type EndSignal, signalProcess } from '../system/end-process'
+import { redact } from '../system/redact'
+import { startProgram } from '../system/run-command'
 import type { EdgeAgentConfiguration } from './edge-agent-configuration'
 
 export interface EdgeAgentTimings {
@@ -72,7 +76,8 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
   const { configuration, env, log } = dependencies
   const timings = { ...TIMINGS, ...dependencies.timings }
   const healthUrl = `${dependencies.healthBaseUrl ?? DEFAULT_BASE_URL}/api/health`
-  const program = dependencies.platform === 'win32' ? 'edge_agent.exe' : 'edge_agent'
+  const programs = dependencies.platform === 'win32' ? ['edge_agent.exe', 'edge_agent'] : ['edge_agent']
+  const programIn = (bundle: string) => programs.map((name) => join(bundle, name)).find(existsSync)
   const disabled = () => (env.WEBUI_EDGE_AGENT_DISABLE ?? '').trim() === '1'
 
   let child: ChildProcess | null = null
@@ -108,22 +113,20 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
       dependencies.userDataRoot(),
     ]
     const bundles = bases.flatMap((base) => (base ? [join(base, 'edge-agent')] : []))
-    return bundles.find((bundle) => existsSync(join(bundle, program))) ?? null
+    return bundles.find((bundle) => programIn(bundle)) ?? null
   }
 
   function start(programPath: string, profile: string, configFolder: string) {
     log(`edge-agent: spawning ${programPath} profile=${profile}`)
-    const started = spawn(programPath, [], {
+    const started = startProgram(programPath, [], {
       cwd: dirname(programPath),
       env: { ...env, CONFIG_DIR: configFolder, ACTIVE_PROFILE: profile },
-      stdio: ['ignore', 'pipe', 'pipe'],
-      windowsHide: true,
       detached: process.platform !== 'win32', // Out of reach of a Ctrl+C, like the backend.
     })
     for (const name of ['stdout', 'stderr'] as const) {
-      started[name].on('data', (chunk: Buffer) => {
-        const text = chunk.toString().trim()
-        if (text) log(`edge-agent ${name}: ${text}`)
+      // Whole lines: a secret behind a cut would lack the word that gives it away.
+      createInterface({ input: started[name] }).on('line', (line) => {
+        if (line.trim()) log(`edge-agent ${name}: ${redact(line.trim())}`)
       })
     }
     const forget = () => {
@@ -155,7 +158,8 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
     if (child) return { started: true, reason: (await becomesReady()) ? 'owned-ready' : 'owned-not-ready' }
 
     const bundle = findBundle()
-    if (!bundle || !existsSync(join(bundle, program))) {
+    const program = bundle && programIn(bundle)
+    if (!program) {
       log('edge-agent: bundle missing (no binary); leave unmanaged')
       return { started: false, reason: 'bundle-missing' }
     }
@@ -165,7 +169,7 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
     }
     // A quit that came during the probe has stopped what there was; nothing may start behind it.
     if (dependencies.isQuitting()) return { started: false, reason: 'quitting' }
-    const { pid } = start(join(bundle, program), profile, configFolder)
+    const { pid } = start(program, profile, configFolder)
     if (await becomesReady()) {
       log(`edge-agent: ready pid=${pid}`)
       return { started: true, reason: 'spawned', pid }
@@ -181,9 +185,9 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
     return ensuring
   }
 
-  function signal(target: ChildProcess, name: 'SIGTERM' | 'SIGKILL') {
+  async function signal(target: ChildProcess, name: EndSignal) {
     try {
-      target.kill(name)
+      if (target.pid && !hasEnded(target)) await signalProcess(target.pid, name)
     } catch (error) {
       log(`edge-agent: ${name} failed pid=${target.pid}: ${(error as Error).message}`)
     }
@@ -194,10 +198,10 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
     if (!target || hasEnded(target)) return
     const ended = new Promise((resolve) => target.once('exit', resolve))
     log(`edge-agent: stopping pid=${target.pid}`)
-    signal(target, 'SIGTERM')
+    await signal(target, 'SIGTERM')
     await Promise.race([ended, pause(timings.stopGraceMs, undefined, { ref: false })])
     if (hasEnded(target)) return
-    signal(target, 'SIGKILL')
+    await signal(target, 'SIGKILL')
     await Promise.race([ended, pause(KILL_WAIT_MS, undefined, { ref: false })])
   }
 
@@ -218,7 +222,9 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
   async function endUnresponsive(): Promise<boolean> {
     const pid = child?.pid ?? (await strayAgentPid())
     try {
-      return pid ? process.kill(pid, 'SIGKILL') : false
+      if (!pid) return false
+      await signalProcess(pid, 'SIGKILL')
+      return true
     } catch {
       return false
     }

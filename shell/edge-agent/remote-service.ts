@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { EdgeAgentAnswer, EdgeAgentIdentity, JsonRecord } from '../../contract/webui'
 import { backendFetch } from '../backend/backend-http'
 import { asRecord } from '../system/json-record'
-import { writePrivateFile } from '../system/private-file'
+import { replaceFile } from '../system/replace-file'
 import type { EdgeAgentConfiguration } from './edge-agent-configuration'
 import type { EdgeAgentSupervisor } from './edge-agent-supervisor'
 
@@ -83,7 +83,7 @@ export function createRemoteService(dependencies: Dependencies) {
 
   function storePairingCode(code: string): boolean {
     try {
-      writePrivateFile(pairingCodePath(), code)
+      replaceFile(pairingCodePath(), code)
       return true
     } catch (error) {
       log(`persist pairing code failed: ${(error as Error).message}`)

@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs'
-import { writePrivateFile } from '../system/private-file'
+import { asRecord, readJson } from '../system/json-record'
+import { replaceFile } from '../system/replace-file'
 
 /** Releases, their payloads and baselines are named by the SHA-256 of their content, in lower case. */
 export function isDigest(value: unknown): value is string {
@@ -9,7 +9,7 @@ export function isDigest(value: unknown): value is string {
 /** A small file by which one start of the shell tells a later one about a digest. Empty without a valid one. */
 export function readDigestMarker(path: string, field: string): string {
   try {
-    const marker = JSON.parse(readFileSync(path, 'utf8'))
+    const marker = asRecord(readJson(path))
     const digest = String(marker[field]).trim()
     return marker.schema === 1 && isDigest(digest) ? digest : ''
   } catch {
@@ -18,5 +18,5 @@ export function readDigestMarker(path: string, field: string): string {
 }
 
 export function writeDigestMarker(path: string, field: string, digest: string) {
-  writePrivateFile(path, `${JSON.stringify({ schema: 1, [field]: digest })}\n`)
+  replaceFile(path, `${JSON.stringify({ schema: 1, [field]: digest })}\n`)
 }

@@ -1,5 +1,6 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { readJson } from '../system/json-record'
 
 /** Where this distribution looks for updates; empty texts when nowhere. */
 export interface DistributionUpdateSources {
@@ -104,7 +105,7 @@ export function resolveDistributionUpdateSources({
   if (!file || !existsSync(file)) return { namespace: null, productPointerUrl: '', desktopUpdateManifestUrl: '' }
   let profile: unknown
   try {
-    profile = JSON.parse(readFileSync(file, 'utf8'))
+    profile = readJson(file)
   } catch (error) {
     throw new Error(`invalid packaged distribution profile: ${(error as Error).message}`)
   }

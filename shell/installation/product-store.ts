@@ -1,7 +1,7 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { JsonRecord } from '../../contract/webui'
-import { asRecord, isRecord } from '../system/json-record'
+import { asRecord, isRecord, readJson } from '../system/json-record'
 import { isDigest } from './digest-marker'
 
 export interface ProductRelease {
@@ -17,10 +17,6 @@ export interface ProductRelease {
   runtimeSha256: string
 }
 
-function readJson(path: string): JsonRecord {
-  return asRecord(JSON.parse(readFileSync(path, 'utf8').replace(/^\uFEFF/, '')))
-}
-
 /** The folders of an installed release; null only for a previous release that does not exist. */
 export function resolveProductRelease({
   storeRoot,
@@ -29,7 +25,7 @@ export function resolveProductRelease({
   storeRoot: string
   which?: 'active' | 'previous'
 }): ProductRelease | null {
-  const state = readJson(join(storeRoot, 'state.json'))
+  const state = asRecord(readJson(join(storeRoot, 'state.json')))
   if (state.schema !== 2) throw new Error('Product Store state schema must equal 2')
   const digest = state[which === 'active' ? 'active_release' : 'previous_release']
   if (!isDigest(digest)) {
@@ -37,7 +33,7 @@ export function resolveProductRelease({
     throw new Error('active Product Release is unavailable')
   }
 
-  const release = readJson(join(storeRoot, 'releases', digest, 'release.json'))
+  const release = asRecord(readJson(join(storeRoot, 'releases', digest, 'release.json')))
   if ((release.schema !== 2 && release.schema !== 3) || !isRecord(release.payloads)) {
     throw new Error('Product Release schema must equal 2 or 3')
   }

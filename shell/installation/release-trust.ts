@@ -1,6 +1,5 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isRecord } from '../system/json-record'
+import { isRecord, readJson } from '../system/json-record'
 
 /** The release keys that the backend trusts, as JSON text. A packaged build takes only its own. */
 export function releaseTrustedKeysJson({
@@ -23,7 +22,7 @@ export function releaseTrustedKeysJson({
 export function readReleaseTrust(sidecarRoot: string | null): unknown {
   if (!sidecarRoot) return null
   try {
-    return JSON.parse(readFileSync(join(sidecarRoot, 'release-trust.json'), 'utf8').replace(/^\uFEFF/, ''))
+    return readJson(join(sidecarRoot, 'release-trust.json'))
   } catch {
     return null // Without that file the backend trusts no release.
   }

@@ -3,8 +3,8 @@ import { homedir } from 'node:os'
 import { isAbsolute, posix, win32 } from 'node:path'
 import type { JsonRecord } from '../../contract/webui'
 import type { DesktopRuntime } from '../desktop-runtime/port'
-import { atomicWriteJson } from '../system/atomic-json'
 import { asRecord } from '../system/json-record'
+import { atomicWriteJson } from '../system/replace-file'
 
 /** Last part of both product folders, the roaming and the local one. */
 export const PRODUCT_DIRECTORY = 'Vantorel Robotics'

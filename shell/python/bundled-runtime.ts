@@ -1,5 +1,6 @@
-import { readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { readJsonObject } from '../system/json-record'
+import { atomicWriteJson } from '../system/replace-file'
 
 /** Tells whether two runtime folders hold the same runtime. */
 export interface RuntimeIdentity {
@@ -19,17 +20,8 @@ export interface BundledRuntime {
   ready_marker_name?: string
 }
 
-export function readJsonFile(path: string): Record<string, unknown> {
-  return JSON.parse(readFileSync(path, 'utf8').replace(/^\uFEFF/, ''))
-}
-
-function readOptionalJsonFile(path: string) {
-  try {
-    return readJsonFile(path) ?? {}
-  } catch {
-    return {} // Missing and damaged files say equally little; the runtime is then prepared again.
-  }
-}
+/** Missing and damaged files say equally little; the runtime is then prepared again. */
+const readOptionalJsonFile = (path: string) => readJsonObject(path).value ?? {}
 
 const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '')
 
@@ -65,8 +57,6 @@ export function runtimeIdentitiesMatch(one: unknown, other: unknown): boolean {
   )
 }
 
-const writeMarker = (path: string, marker: object) => writeFileSync(path, `${JSON.stringify(marker, null, 2)}\n`)
-
 /** A runtime folder that was prepared completely, and from what. */
 export interface PreparedFolder {
   shellRoot: string
@@ -84,7 +74,7 @@ export function installerBootstrapMarkerPath({ shellRoot, version }: Pick<Prepar
 }
 
 export function writeInstallerBootstrapMarker(folder: PreparedFolder) {
-  writeMarker(installerBootstrapMarkerPath(folder), {
+  atomicWriteJson(installerBootstrapMarkerPath(folder), {
     runtime_version: folder.version,
     runtime_root: resolve(folder.runtimeRoot),
     archive_name: folder.bundle,
@@ -107,7 +97,7 @@ export function bootstrapMarkerMatchesRuntime(folder: PreparedFolder): boolean {
 
 /** On Windows a runtime runs from the payload's own folder; this marker says that its paths fit. */
 export function writeBundledRuntimeReadyMarker(path: string, runtimeRoot: string) {
-  writeMarker(path, {
+  atomicWriteJson(path, {
     runtime_root: resolve(runtimeRoot),
     runtime_identity: readRuntimeIdentity(runtimeRoot),
     runner_prepared: true,

@@ -1,9 +1,11 @@
-import { mkdirSync, readdirSync, readFileSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { readdirSync, realpathSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { ProductRelease } from '../installation/product-store'
 import type { StorageLayout } from '../installation/storage-layout'
+import { asRecord, readJson } from '../system/json-record'
 import { tryAppendLog } from '../system/log-retention'
+import { atomicWriteJson } from '../system/replace-file'
 import { type PreparedRuntime, STANDARD_MANIFEST } from './prepared-runtime'
 import { resolveRuntimePython, runCondaUnpack } from './runtime-python'
 
@@ -73,7 +75,7 @@ function executionIdentity(runtimeRoot: string) {
 
 export function isProductRuntimePrepared(place: RuntimePlace): boolean {
   try {
-    const marker = JSON.parse(readFileSync(markerPath(place), 'utf8'))
+    const marker = asRecord(readJson(markerPath(place)))
     const { execution_root, resolved_root } = executionIdentity(place.runtimeRoot)
     if (marker.runtime_digest !== place.runtimeDigest) return false
     if (marker.schema === 1) return marker.runtime_root === resolved_root
@@ -84,12 +86,8 @@ export function isProductRuntimePrepared(place: RuntimePlace): boolean {
 }
 
 export function markProductRuntimePrepared(place: RuntimePlace) {
-  const path = markerPath(place)
-  mkdirSync(place.stateRoot, { recursive: true })
   const marker = { schema: 2, runtime_digest: place.runtimeDigest, ...executionIdentity(place.runtimeRoot) }
-  const temporary = `${path}.${process.pid}.tmp`
-  writeFileSync(temporary, `${JSON.stringify(marker)}\n`)
-  renameSync(temporary, path)
+  atomicWriteJson(markerPath(place), marker)
 }
 
 /** Forgets the runtimes that the product store no longer keeps. */

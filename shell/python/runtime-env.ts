@@ -1,7 +1,8 @@
-import { accessSync, constants, existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { accessSync, constants, existsSync, mkdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join, posix, win32 } from 'node:path'
 import type { DistributionUpdateSources } from '../installation/distribution-profile'
+import { readJson } from '../system/json-record'
 import type { PreparedRuntime } from './prepared-runtime'
 
 const FOREIGN_PYTHON_PATH_PATTERN =
@@ -123,7 +124,7 @@ function readDesktopEnvironment(payloadRoot: string | null, log: (message: strin
   const file = payloadRoot && join(payloadRoot, 'desktop-environment.json')
   if (!file || !existsSync(file)) return {}
   try {
-    const config = JSON.parse(readFileSync(file, 'utf8'))
+    const config = readJson(file) as DesktopEnvironment & { schema?: unknown }
     if (config?.schema !== 1 || typeof config.robotics_cloud_base_url !== 'string') {
       throw new Error('invalid desktop environment config')
     }

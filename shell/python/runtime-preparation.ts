@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import type { StorageLayout } from '../installation/storage-layout'
+import { asRecord, readJson } from '../system/json-record'
 import { tryAppendLog } from '../system/log-retention'
 import { spawnForOutput } from '../system/spawn-for-output'
 import {
@@ -10,7 +11,6 @@ import {
   installerBootstrapMarkerPath,
   type PreparedFolder,
   parseRuntimeVersionFromArchiveName,
-  readJsonFile,
   readRuntimeIdentity,
   runtimeIdentitiesMatch,
   writeBundledRuntimeReadyMarker,
@@ -77,7 +77,10 @@ export function createRuntimePreparation({
       return { manifest: STANDARD_MANIFEST, runtimeRoot: dirname(dirname(runtimePython)), runtimePython, logPath }
     }
 
-    const manifest = { ...STANDARD_MANIFEST, ...readJsonFile(join(payloadRoot, 'manifest.json')) } as PayloadManifest
+    const manifest = {
+      ...STANDARD_MANIFEST,
+      ...asRecord(readJson(join(payloadRoot, 'manifest.json'))),
+    } as PayloadManifest
     const bundle = manifest.bundled_runtime
     const requiresCondaUnpack = bundle?.requires_conda_unpack === true
     const payloadFolder =

@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
-import { writePrivateFile } from '../system/private-file'
+import { replaceFile } from '../system/replace-file'
 
 const CLIENT_ID = /^[0-9a-f]{32}\.\d{1,12}$/
 const INSTANCE_ID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
@@ -16,7 +16,7 @@ export function resolvePersistentClientId(path: string): string {
   const digest = createHash('sha256').update(randomUUID()).digest('hex').slice(0, 32)
   const clientId = `${digest}.${Math.floor(Date.now() / 1000)}`
   try {
-    writePrivateFile(path, `${clientId}\n`)
+    replaceFile(path, `${clientId}\n`)
   } catch {
     // It serves this run.
   }
@@ -38,7 +38,7 @@ export function resolveAnalyticsInstanceId(path: string, log: (message: string) 
   }
   const instanceId = randomUUID()
   try {
-    writePrivateFile(path, `${instanceId}\n`)
+    replaceFile(path, `${instanceId}\n`)
     return instanceId
   } catch (error) {
     log(`analytics instance id unavailable: ${(error as Error).message}`)

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { Event } from '@sentry/node'
 import type { JsonRecord, ProductError } from '../../contract/webui'
 import { asRecord, readSettingsFile } from '../system/json-record'
-import { redact, redactRecord } from './startup-diagnostics'
+import { redact, redactRecord } from '../system/redact'
 
 type Environment = Record<string, string | undefined>
 type Plain = string | number | boolean

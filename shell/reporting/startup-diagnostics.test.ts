@@ -3,27 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { strFromU8, unzipSync } from 'fflate'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createStartupDiagnosticsZip, redact } from './startup-diagnostics'
-
-test.each([
-  ['Authorization: Bearer eyJ.x.y next', 'Authorization: Bearer <redacted> next'],
-  ['authorization=abc123 status=401', 'authorization=<redacted> status=401'],
-  ['Authorization: Basic Zm9vYg==, x', 'Authorization: <redacted>, x'],
-  [`{'Authorization': 'Bearer a', 'Accept': '*'}`, `{'Authorization': 'Bearer <redacted>', 'Accept': '*'}`],
-  ['password=abc, rest; more', 'password=<redacted>, rest; more'],
-  ['"access_token": "eyJ", "n": 1}', '"access_token": "<redacted>", "n": 1}'],
-  [`'password': 'two words, one; secret' end`, `'password': '<redacted>' end`],
-  [`'token': b'two words' end`, `'token': b'<redacted>' end`],
-  ['token: ["first", "second"]', 'token: <redacted>'],
-  ['AWS_SECRET_ACCESS_KEY=abc dsn=https://key@host/1', 'AWS_SECRET_ACCESS_KEY=<redacted> dsn=<redacted>'],
-  [String.raw`"{\"token\": \"a b\", \"n\": 1}"`, String.raw`"{\"token\": \"<redacted>\", \"n\": 1}"`],
-  [String.raw`D:\Users\Ann Lee\x`, String.raw`D:\Users\<user>\x`],
-  [String.raw`'c:\\users\\ann\\x'`, String.raw`'c:\\users\\<user>\\x'`],
-  ['/home/ann/x and /Users/bob/y', '/home/<user>/x and /Users/<user>/y'],
-  ['tokenizer: llama, 5 tokens', 'tokenizer: llama, 5 tokens'],
-])('%s', (text, expected) => {
-  expect(redact(text)).toBe(expected)
-})
+import { createStartupDiagnosticsZip } from './startup-diagnostics'
 
 let folder: string
 beforeEach(() => {

@@ -1,8 +1,7 @@
-import { readFileSync } from 'node:fs'
 import { isAbsolute, join, relative, resolve } from 'node:path'
 import type { JsonRecord } from '../../contract/webui'
-import { atomicWriteJson } from '../system/atomic-json'
-import { isRecord } from '../system/json-record'
+import { isRecord, readJson } from '../system/json-record'
+import { atomicWriteJson } from '../system/replace-file'
 
 export interface StoragePlace {
   manifestPath: string
@@ -30,7 +29,7 @@ export function liesWithin(root: string, path: string): boolean {
 }
 
 export function readRecord(path: string): JsonRecord {
-  const value: unknown = JSON.parse(readFileSync(path, 'utf8').replace(/^\uFEFF/, ''))
+  const value = readJson(path)
   check(isRecord(value), `JSON object required: ${path}`)
   return value
 }

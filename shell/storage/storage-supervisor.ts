@@ -2,7 +2,8 @@ import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { JsonRecord } from '../../contract/webui'
-import { atomicWriteJson } from '../system/atomic-json'
+import { messageOf } from '../system/error-text'
+import { atomicWriteJson } from '../system/replace-file'
 import type { spawnForOutput } from '../system/spawn-for-output'
 import { acquireMaintenanceLease, releaseMaintenanceLease } from './maintenance-lease'
 import {
@@ -55,8 +56,6 @@ interface Options extends StoragePlace {
   applyManifest: (manifest: JsonRecord) => void
   log: (message: string) => void
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 export function workerArgs(command: WorkerCommand, manifestPath: string, planId: string, digest: string): string[] {
   const plan = ['--plan-id', planId, '--digest', digest]

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { JsonRecord } from '../../contract/webui'
+import { messageOf } from './error-text'
 
 export const isRecord = (value: unknown): value is JsonRecord =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -7,23 +8,18 @@ export const isRecord = (value: unknown): value is JsonRecord =>
 /** An empty record for anything that is not one. */
 export const asRecord = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
 
-/** Reads a settings file that may hold secrets. Without a usable one the record is empty, and the log says why. */
-export function readSettingsFile(path: string, name: string, log: (message: string) => void): JsonRecord {
-  let text: string
+/** Undefined for what is no JSON. */
+export function parseJson(text: string): unknown {
   try {
-    text = readFileSync(path, 'utf8')
-  } catch (error) {
-    const { code, message } = error as NodeJS.ErrnoException
-    if (code !== 'ENOENT') log(`failed to read ${name}: ${message}`)
-    return {}
-  }
-  try {
-    return asRecord(JSON.parse(text))
+    return JSON.parse(text)
   } catch {
-    // The parser's own message quotes the file.
-    log(`failed to read ${name}: the file is not valid JSON`)
-    return {}
+    return undefined
   }
+}
+
+/** Fails for a file that is missing or damaged. Editors on Windows put a mark before the text. */
+export function readJson(path: string): unknown {
+  return JSON.parse(readFileSync(path, 'utf8').replace(/^\uFEFF/, ''))
 }
 
 export type Read<Value> =
@@ -33,10 +29,22 @@ export const INVALID = { status: 'invalid', value: null } as const
 
 export function readJsonObject(path: string): Read<JsonRecord> {
   try {
-    const value: unknown = JSON.parse(readFileSync(path, 'utf8').replace(/^\uFEFF/, ''))
+    const value = readJson(path)
     return isRecord(value) ? { status: 'ok', value } : { ...INVALID, error: 'JSON object required' }
   } catch (error) {
-    const { code, message } = error as NodeJS.ErrnoException
-    return code === 'ENOENT' ? { status: 'missing', value: null } : { ...INVALID, error: message }
+    const missing = (error as NodeJS.ErrnoException).code === 'ENOENT'
+    return missing ? { status: 'missing', value: null } : { ...INVALID, error: messageOf(error) }
+  }
+}
+
+/** Reads a settings file that may hold secrets. Without a usable one the record is empty, and the log says why. */
+export function readSettingsFile(path: string, name: string, log: (message: string) => void): JsonRecord {
+  try {
+    return asRecord(readJson(path))
+  } catch (error) {
+    // The parser's own message quotes the file.
+    const reason = error instanceof SyntaxError ? 'the file is not valid JSON' : messageOf(error)
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') log(`failed to read ${name}: ${reason}`)
+    return {}
   }
 }

@@ -1,6 +1,7 @@
-import { copyFileSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { tryAppendLog } from './log-retention'
+import { replaceFile } from './replace-file'
 
 /** The shell's main log: an early file from the first moment, and the persistent one once the shell is ready. */
 export function createMainLog({ earlyLogPath }: { earlyLogPath: string }) {
@@ -21,21 +22,12 @@ export function createMainLog({ earlyLogPath }: { earlyLogPath: string }) {
       persistentLogPath = join(logsRoot, 'electron-main.log')
       try {
         mkdirSync(logsRoot, { recursive: true })
-        if (statSync(earlyLogPath, { throwIfNoEntry: false })?.size) replaceFile(persistentLogPath, earlyLogPath)
+        if (statSync(earlyLogPath, { throwIfNoEntry: false })?.size) {
+          replaceFile(persistentLogPath, readFileSync(earlyLogPath))
+        }
       } catch (error) {
         tryAppendLog(persistentLogPath, `early log could not be copied: ${(error as Error).message}`)
       }
     },
-  }
-}
-
-/** Renamed into place, so that a full disk leaves the old content whole. */
-function replaceFile(path: string, source: string) {
-  const copy = `${path}.new`
-  try {
-    copyFileSync(source, copy)
-    renameSync(copy, path)
-  } finally {
-    rmSync(copy, { force: true })
   }
 }

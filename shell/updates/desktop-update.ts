@@ -1,13 +1,14 @@
 import { createHash } from 'node:crypto'
-import { createReadStream, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createReadStream, existsSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { JsonRecord } from '../../contract/webui'
 import { backendFetch } from '../backend/backend-http'
-import { asRecord, isRecord } from '../system/json-record'
+import { messageOf } from '../system/error-text'
+import { asRecord, isRecord, parseJson, readJsonObject } from '../system/json-record'
+import { atomicWriteJson } from '../system/replace-file'
 import { runLinuxDebUpgrade, runMacDmgUpgrade, runWindowsInnoUpgrade } from './platform-installers'
-import { parseJson } from './product-update'
 import { applyFailed, INSTALLER_MODE, UpdateApplyFailure, type UpdateError } from './update-error'
 import {
   defaultExpectFiles,
@@ -49,7 +50,6 @@ interface PendingInstall {
   sha256: string
 }
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 const cleaned = (value: unknown) =>
   String(value ?? '')
     .trim()
@@ -105,11 +105,7 @@ export function createDesktopUpdate(dependencies: Dependencies) {
   const markerFile = () => join(updatesRoot(), 'upgraded.marker')
 
   function readPendingFile(): PendingInstall | null {
-    try {
-      return readPendingInstall(asRecord(parseJson(readFileSync(pendingFile(), 'utf8').replace(/^\uFEFF/, ''))))
-    } catch {
-      return null // Nothing is pending.
-    }
+    return readPendingInstall(readJsonObject(pendingFile()).value ?? {})
   }
 
   function forgetPending() {
@@ -122,8 +118,7 @@ export function createDesktopUpdate(dependencies: Dependencies) {
 
   function writeMarker(version: string) {
     try {
-      mkdirSync(updatesRoot(), { recursive: true })
-      writeFileSync(markerFile(), JSON.stringify({ marked_at: new Date().toISOString(), version }, null, 2))
+      atomicWriteJson(markerFile(), { marked_at: new Date().toISOString(), version })
     } catch (error) {
       log(`failed to write upgrade marker: ${messageOf(error)}`)
     }

@@ -1,6 +1,6 @@
-import { readFileSync, rmSync } from 'node:fs'
+import { rmSync } from 'node:fs'
 import type { JsonRecord } from '../../contract/webui'
-import { isRecord } from '../system/json-record'
+import { isRecord, readJsonObject } from '../system/json-record'
 import type { ProductUpdateService } from './product-update'
 
 type Phase =
@@ -10,12 +10,8 @@ const STAGE_PHASES = ['downloading', 'verifying', 'expanding'] as const
 
 /** What the updater last wrote about a download; null when there is nothing to read. */
 export function readProgressFile(path: string): JsonRecord | null {
-  try {
-    const record = JSON.parse(readFileSync(path, 'utf8'))
-    return isRecord(record) && record.schema === 1 ? record : null
-  } catch {
-    return null
-  }
+  const record = readJsonObject(path).value
+  return record?.schema === 1 ? record : null
 }
 
 interface Options {

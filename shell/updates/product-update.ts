@@ -1,7 +1,8 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { dirname } from 'node:path'
 import type { JsonRecord } from '../../contract/webui'
-import { asRecord } from '../system/json-record'
+import { asRecord, parseJson } from '../system/json-record'
+import { type EndedRun, runToEnd } from '../system/run-command'
 
 export interface Updater {
   updaterBinary: string
@@ -13,25 +14,9 @@ export interface Updater {
   shellContract: number
 }
 
-interface EndedRun {
-  /** Null when the program did not start or was ended by a signal. */
-  exitCode: number | null
-  stdout: string
-  stderr: string
-  startError?: NodeJS.ErrnoException
-}
-
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const object = (value: unknown) => (typeof value === 'object' ? value : null)
 const integer = (value: unknown) => (Number.isInteger(value) ? (value as number) : null)
-
-export function parseJson(content: string): unknown {
-  try {
-    return JSON.parse(content)
-  } catch {
-    return undefined
-  }
-}
 
 /** A run of the updater that did not do what it was asked. A page receives its fields along with the message. */
 export class UpdaterError extends Error {
@@ -53,7 +38,7 @@ export class UpdaterError extends Error {
   readonly spawnErrno: string
   readonly exitStatus: number | null
 
-  constructor(action: string, { exitCode, stdout, stderr, startError }: EndedRun) {
+  constructor(action: string, { exitCode, stdout, stderr, error }: EndedRun) {
     const record = asRecord(parseJson(stdout))
     super(text(record.user_message) || text(record.message) || stderr.trim() || `Product updater ${action} failed`)
     this.updaterCode = text(record.code)
@@ -70,7 +55,7 @@ export class UpdaterError extends Error {
     this.blockReason = text(record.block_reason)
     this.shellContract = integer(record.shell_contract)
     this.minimumShellContract = integer(record.minimum_shell_contract)
-    this.spawnErrno = startError?.code ?? ''
+    this.spawnErrno = error?.code ?? ''
     this.exitStatus = exitCode
   }
 }
@@ -94,30 +79,7 @@ export function startUpdater(
   const options = ['--trust-file', trustFile, '--platform', platform, '--install-root', dirname(storeRoot)]
   if (!withoutContract) options.push('--shell-contract', String(shellContract))
   if (channelUrl) options.push('--channel-url', channelUrl)
-  const child = spawn(updaterBinary, [...options, action, ...args], {
-    stdio: ['ignore', 'pipe', 'pipe'],
-    windowsHide: true,
-    signal,
-  })
-  const ended = new Promise<EndedRun>((resolve) => {
-    let stdout = ''
-    let stderr = ''
-    let startError: NodeJS.ErrnoException | undefined
-    child.stdout.setEncoding('utf8').on('data', (part: string) => {
-      stdout += part
-    })
-    child.stderr.setEncoding('utf8').on('data', (part: string) => {
-      stderr += part
-    })
-    child.on('error', (error) => {
-      startError = error
-    })
-    child.on('close', (exitCode) => {
-      // A program that did not start is closed with the negative number of its system error.
-      resolve({ exitCode: startError ? null : exitCode, stdout, stderr, startError })
-    })
-  })
-  return { process: child, ended }
+  return runToEnd(updaterBinary, [...options, action, ...args], { signal })
 }
 
 /** Each operation is one run of the updater program. */
@@ -172,7 +134,7 @@ export function createProductUpdateService({
       const command = ['product-stage', ...expected, ...progress] as [string, ...string[]]
       const { process, ended } = startUpdater(updater, command, { channelUrl: requireChannel() })
       const completion = ended.then((run) => {
-        if (run.startError) throw run.startError
+        if (run.error) throw run.error
         const record = asRecord(parseJson(run.stdout))
         if (run.exitCode !== 0 || record.status !== 'ok') throw new UpdaterError('product-stage', run)
         return record

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { redact } from './redact'
+
+test.each([
+  ['Authorization: Bearer eyJ.x.y next', 'Authorization: Bearer <redacted> next'],
+  ['authorization=abc123 status=401', 'authorization=<redacted> status=401'],
+  ['Authorization: Basic Zm9vYg==, x', 'Authorization: <redacted>, x'],
+  [`{'Authorization': 'Bearer a', 'Accept': '*'}`, `{'Authorization': 'Bearer <redacted>', 'Accept': '*'}`],
+  ['password=abc, rest; more', 'password=<redacted>, rest; more'],
+  ['"access_token": "eyJ", "n": 1}', '"access_token": "<redacted>", "n": 1}'],
+  [`'password': 'two words, one; secret' end`, `'password': '<redacted>' end`],
+  [`'token': b'two words' end`, `'token': b'<redacted>' end`],
+  ['token: ["first", "second"]', 'token: <redacted>'],
+  ['AWS_SECRET_ACCESS_KEY=abc dsn=https://key@host/1', 'AWS_SECRET_ACCESS_KEY=<redacted> dsn=<redacted>'],
+  [String.raw`"{\"token\": \"a b\", \"n\": 1}"`, String.raw`"{\"token\": \"<redacted>\", \"n\": 1}"`],
+  [String.raw`D:\Users\Ann Lee\x`, String.raw`D:\Users\<user>\x`],
+  [String.raw`'c:\\users\\ann\\x'`, String.raw`'c:\\users\\<user>\\x'`],
+  ['/home/ann/x and /Users/bob/y', '/home/<user>/x and /Users/<user>/y'],
+  ['api_key=abc x-api-key: def; ok', 'api_key=<redacted> x-api-key: <redacted>; ok'],
+  ['Cookie: session=abc; theme=dark', 'Cookie: <redacted>'],
+  [`{'Cookie': 'a=b; c=d', 'n': 1}`, `{'Cookie': '<redacted>', 'n': 1}`],
+  ['GET https://ann:abc@host:80/x and http://key@host', 'GET https://<redacted>@host:80/x and http://<redacted>@host'],
+  ['passwd=abc', 'passwd=<redacted>'],
+  ['run --password abc --hf-token "a b" --fast', 'run --password <redacted> --hf-token "<redacted>" --fast'],
+  [`['run', '--token', 'abc', '--fast']`, `['run', '--token', '<redacted>', '--fast']`],
+  ['sent bearer abc, then', 'sent bearer <redacted>, then'],
+  ['Authorization: Digest username="ann", response="abc"', 'Authorization: <redacted>'],
+  ['pairing code: 123-456 deviceSecret=abc', 'pairing code: <redacted> deviceSecret=<redacted>'],
+  ['open file:///a/b@c and ann@host', 'open file:///a/b@c and ann@host'],
+  ['tokenizer: llama, 5 tokens', 'tokenizer: llama, 5 tokens'],
+])('%s', (text, expected) => {
+  expect(redact(text)).toBe(expected)
+})
