@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import { abandonStops } from '../shared/arms/armStop'
 
 /** A function is given the request's body. It may also answer later, refuse, or fail as a lost connection does. */
 type Answer = object | null | undefined | ((body: unknown) => unknown)
@@ -10,6 +11,8 @@ let backends = 0
  * its path with every query, unless there is one for that very query. `changes` are the writes, with their bodies.
  */
 export function connectBackend(answers: Record<string, Answer>, bridge: object = {}) {
+  // What an earlier test has not confirmed is no business of this backend.
+  abandonStops()
   const requests: string[] = []
   const changes: unknown[][] = []
   const trackAnalyticsEvent = vi.fn()

@@ -107,7 +107,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     let answer: unknown = null
     lastStop.current = { at: performance.now(), underWay: true }
     const result = await stopping.runResult(async () => {
-      answer = await insistOnStop(send, isEnding)
+      answer = await insistOnStop('action', send, isEnding)
     }, sentText)
     lastStop.current = { at: performance.now(), underWay: false }
     if (result.ok) runtime.awaitTruth()

@@ -120,8 +120,11 @@ test('a start whose answer is lost shows as soon as the backend lists it, and ca
 
   // Neither the stop that hangs nor anything else keeps a second one back.
   await userEvent.keyboard('{Escape}')
+  await button('Stop recording').click() // As a double press, this is none.
+  expect(sent(STOP)).toBe(1)
+  await expect.element(button('Stop recording')).toHaveTextContent('Not confirmed yet')
   await button('Stop recording').click()
-  expect(sent(STOP)).toBe(2)
+  await expect.poll(() => sent(STOP)).toBe(2)
   listed = [{ ...RECORDING, status: 'stopped', phase: 'stopped' }]
   await expect.element(state('Finishing collection')).toBeVisible()
 })

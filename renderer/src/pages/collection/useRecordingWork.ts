@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } fro
 import { flushSync } from 'react-dom'
 import { api, type JsonObject } from '../../shared/api'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../shared/arms/activeTaskNavigation'
-import { insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
+import { confirmedInTime, insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { collectionRecordingStatus, isActiveRecording } from '../../shared/arms/recording'
 import {
@@ -96,6 +96,7 @@ export function useRecordingWork(action: AsyncAction) {
     setStopsUnderWay((count) => count + 1)
     const accepted = await action.run(async () => {
       const answer = await insistOnStop(
+        id,
         () => news.command(() => api.stopRecording(id)),
         async () => {
           await news.look()
@@ -111,7 +112,7 @@ export function useRecordingWork(action: AsyncAction) {
 
   /** As `stop`, but waits until the arms are at rest, or hold themselves. */
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
-    if (!(await stop())) return false
+    if (!(await confirmedInTime(stop()))) return false
     const look = () => {
       const { active } = news.state()
       return isDampedHoldRuntime(active) ? ACTIVE_TASK_RELEASE_REQUIRED : !active && !latest.current.starting

@@ -118,7 +118,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     stops.current++
     setStopping((count) => count + 1)
     try {
-      const answer = await insistOnStop(api.stopDatasetReplay, isEnding)
+      const answer = await insistOnStop('replay', api.stopDatasetReplay, isEnding)
       if (answer !== undefined) keep(answer === null ? null : asRecord(answer))
       void refreshDatasetsSilently()
       return answer === null ? 'over' : 'accepted'

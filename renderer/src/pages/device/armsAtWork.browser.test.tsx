@@ -112,7 +112,7 @@ test('a look at the arms that began before a stop does not show them at work aga
   expect([...seen]).toEqual(['Stopping', 'Calibration complete'])
 })
 
-test('the stop works while another command hangs, and again when it got lost itself', async () => {
+test('the stop works while another command hangs, and is repeated when it got lost itself', async () => {
   answers['GET /api/calibration/active'] = {
     job: { ...SCANNING, mode: 'manual', phase: 'leader_center', status: 'awaiting_next' },
   }
@@ -122,13 +122,11 @@ test('the stop works while another command hangs, and again when it got lost its
   const { changes } = await open()
   await button('Confirm and continue').click()
   await button('Stop').click()
-  await expect.element(page.getByRole('alert')).toHaveTextContent('The local backend is unavailable')
-  await shows('Awaiting confirmation')
+  await expect.element(button('Stop')).toHaveTextContent('Not confirmed yet')
   answers['POST /api/calibration/c1/stop'] = () => {
     answers['GET /api/calibration/active'] = {}
     return STOPPED
   }
-  await button('Stop').click()
   await shows('Calibration complete')
   expect(commands(changes).filter((operation) => operation === 'POST /api/calibration/c1/stop').length).toBeGreaterThan(
     1,

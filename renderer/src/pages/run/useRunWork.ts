@@ -108,6 +108,7 @@ export function useRunWork({ action, marks }: RunWorkOptions) {
 
   async function sendStop(id: string) {
     const answer = await insistOnStop(
+      id,
       () => news.command(() => api.stopRun(id)),
       async () => {
         await news.look()

@@ -1,6 +1,8 @@
 import { LoaderCircle, Square } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { useT } from '../i18n'
 import { Button } from '../kit/Button'
+import { useUnconfirmedStop } from './armStop'
 
 interface StopButtonProps {
   label: string
@@ -13,6 +15,8 @@ interface StopButtonProps {
 
 /** Stops a machine that moves. It is never disabled, and lies above every dialog that opens in the meantime. */
 export function StopButton({ label, stopping, onStop, leavesKeysFree = false }: StopButtonProps) {
+  const t = useT()
+  const unconfirmed = useUnconfirmedStop()
   const button = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     // The button that started the machine has gone with the focus; the keyboard is now at the stop.
@@ -26,9 +30,15 @@ export function StopButton({ label, stopping, onStop, leavesKeysFree = false }: 
       className="stop-button stop-button--in-reach"
       icon={stopping ? <LoaderCircle className="spinner" aria-hidden /> : <Square fill="currentColor" aria-hidden />}
       aria-busy={stopping}
+      aria-label={label}
+      aria-description={unconfirmed ? t('arm.stop.unconfirmed') : undefined}
       onClick={() => onStop()}
     >
-      {label}
+      <span>
+        {label}
+        {/* Until the backend has confirmed a stop, or the arm is seen to end, nobody may rely on it. */}
+        {unconfirmed && <small>{t('arm.stop.unconfirmed')}</small>}
+      </span>
     </Button>
   )
 }

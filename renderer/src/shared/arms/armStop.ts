@@ -1,35 +1,134 @@
-import { ApiError } from '../api'
+import { useSyncExternalStore } from 'react'
+import { ApiError, describeApiErrorNotice } from '../api'
 import { t } from '../i18n'
+import { dismissToast, pushErrorToast } from '../kit/toast'
 import { type ActiveTaskStopResult, settleTaskStop } from './activeTaskNavigation'
 import { isHardwareReleasedRuntime } from './hardwareSafety'
 
-const STOP_ATTEMPTS = 4
+const RETRY_MS = 300
+/** The second click of a double click is no second stop: it could end the way home. */
+const DOUBLE_CLICK_MS = 600
+/** So long may an answer take before the operator is told that there is none yet. */
+const SOON_MS = 1000
+/** Where looks hang as well, an arm that may still move does not wait for them. */
+const KNOW_LIMIT_MS = 1000
+/** So long somebody who wants to leave waits for the confirmation. */
+const CONFIRM_LIMIT_MS = 12_000
 /** A large arm may need some seconds to go home. */
 const REST_LIMIT_MS = 20_000
 const LOOK_INTERVAL_MS = 200
-/** Where looks hang as well, an arm that may still move does not wait for them. */
-const KNOW_LIMIT_MS = 1000
+
+const REFUSAL_TOAST_KEY = 'arms:stop'
+
+interface OpenStop {
+  result: Promise<unknown>
+  press: () => void
+  abandon: () => void
+}
+
+/** By the work that they are to end. They outlive the screen that has sent them. */
+const openStops = new Map<string, OpenStop>()
+const unconfirmed = new Set<string>()
+const subscribers = new Set<() => void>()
 
 /**
- * Sends a stop, and sends it again when no answer comes, because one that got lost leaves the arm moving. Not when the
- * work is ending already: a repeated stop may be a harder one, or end the way home.
+ * Sends a stop until the backend has confirmed it, or until the work is seen to end: one that got lost leaves the arm
+ * moving, and one too many may be a harder one, or end the way home. Asked again for the same work, it sends at once.
  *
  * Null when there was nothing left to stop; undefined when only the stop's effect was seen, not its answer.
  */
-export async function insistOnStop<Answer>(
+export function insistOnStop<Answer>(
+  work: string,
   send: () => Promise<Answer>,
   isEnding: () => Promise<boolean>,
 ): Promise<Answer | null | undefined> {
-  for (let attempt = 1; ; attempt++) {
+  const open = openStops.get(work)
+  if (open) open.press()
+  else openStops.set(work, openStop(work, send, isEnding))
+  return openStops.get(work)!.result as Promise<Answer | null | undefined>
+}
+
+function openStop<Answer>(work: string, send: () => Promise<Answer>, isEnding: () => Promise<boolean>): OpenStop {
+  let settle = (_answer: Answer | null | undefined) => {}
+  const result = new Promise<Answer | null | undefined>((resolve) => {
+    settle = resolve
+  })
+  let isOpen = true
+  let attempts = 0
+  let sentAt = 0
+  const late = setTimeout(() => setUnconfirmed(work, true), SOON_MS)
+
+  function close() {
+    isOpen = false
+    clearTimeout(late)
+    openStops.delete(work)
+    setUnconfirmed(work, false)
+    dismissToast(REFUSAL_TOAST_KEY)
+  }
+
+  function finish(answer: Answer | null | undefined) {
+    if (isOpen) close()
+    settle(answer)
+  }
+
+  async function attempt() {
+    const own = ++attempts
+    sentAt = performance.now()
     try {
-      return await settleTaskStop(send)
+      finish(await settleTaskStop(send))
     } catch (error) {
-      const isKnownToEnd = await Promise.race([isEnding(), delay(KNOW_LIMIT_MS).then(() => false)])
-      if (isKnownToEnd) return undefined
-      const isUnanswered = error instanceof ApiError && error.status === null
-      if (!isUnanswered || attempt === STOP_ATTEMPTS) throw error
+      if (!isOpen || own !== attempts) return
+      setUnconfirmed(work, true)
+      const isLost = error instanceof ApiError && error.status === null
+      if (!isLost) pushErrorToast(describeApiErrorNotice(error), { key: REFUSAL_TOAST_KEY })
+      await delay(RETRY_MS)
+      void repeat()
     }
   }
+
+  async function repeat() {
+    const attemptsBefore = attempts
+    const isKnownToEnd = await Promise.race([isEnding().catch(() => false), delay(KNOW_LIMIT_MS).then(() => false)])
+    if (isKnownToEnd) finish(undefined)
+    else if (isOpen && attempts === attemptsBefore) void attempt()
+  }
+
+  void attempt()
+  return {
+    result,
+    press() {
+      if (performance.now() - sentAt < DOUBLE_CLICK_MS) return
+      sentAt = performance.now()
+      void repeat()
+    },
+    abandon: close,
+  }
+}
+
+/** For a page that is taken down as a whole, as tests do. */
+export function abandonStops(): void {
+  for (const { abandon } of [...openStops.values()]) abandon()
+}
+
+/** Whether a stop was asked for of which nobody knows yet that it has arrived. */
+export function useUnconfirmedStop(): boolean {
+  return useSyncExternalStore(subscribe, () => unconfirmed.size > 0)
+}
+
+function setUnconfirmed(work: string, isUnconfirmed: boolean) {
+  if (isUnconfirmed) unconfirmed.add(work)
+  else unconfirmed.delete(work)
+  for (const notify of [...subscribers]) notify()
+}
+
+function subscribe(notify: () => void) {
+  subscribers.add(notify)
+  return () => subscribers.delete(notify)
+}
+
+/** For who waits for a stop in order to leave: false when it is not confirmed in time. It goes on all the same. */
+export function confirmedInTime<Outcome>(stop: Promise<Outcome>): Promise<Outcome | false> {
+  return Promise.race([stop, delay(CONFIRM_LIMIT_MS).then(() => false as const)])
 }
 
 /** Waits for what a stop comes to. `look` gives false as long as the arm may still move. */

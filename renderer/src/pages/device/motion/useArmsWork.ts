@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { describeTaskErrorNotice, isAbortError } from '../../../shared/api'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../../shared/arms/activeTaskNavigation'
-import { untilAtRest } from '../../../shared/arms/armStop'
+import { confirmedInTime, untilAtRest } from '../../../shared/arms/armStop'
 import { CALIBRATION, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from '../../../shared/arms/deviceTasks'
 import {
   currentDeviceTasks,
@@ -131,7 +131,7 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
 
   /** As `stop`, but waits until the arms are at rest, or hold themselves. */
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
-    if (!(await stop())) return false
+    if (!(await confirmedInTime(stop()))) return false
     return untilAtRest(() => (latest.current.held ? ACTIVE_TASK_RELEASE_REQUIRED : latest.current.atRest))
   }
 

@@ -44,6 +44,7 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
   /** Null when the backend has no such task, or no longer. */
   async function stop(id: string): Promise<JsonObject | null> {
     const reply = await insistOnStop(
+      `${task.goneCode} ${id}`,
       async () => (id ? task.stop(id) : task.stopActive?.()),
       () => isEnding(id),
     )

@@ -23,6 +23,7 @@ export const arm = {
   'arm.recheck': 'Re-check',
   'arm.rechecked': 'Re-checked arm connection',
   'arm.reconnect': 'Reconnect using last config',
+  'arm.stop.unconfirmed': 'Not confirmed yet',
   'arm.title': 'Arm connection',
   'arm.unknown.desc': 'No previous device configuration available. Complete device setup first.',
   'arm.unknown.title': 'Not checked',

@@ -23,6 +23,7 @@ export const arm = {
   'arm.recheck': 'Revérifier',
   'arm.rechecked': 'Connexion du bras revérifiée',
   'arm.reconnect': 'Reconnecter à l’identique',
+  'arm.stop.unconfirmed': 'Pas encore confirmé',
   'arm.title': 'Connexion du bras',
   'arm.unknown.desc': 'Aucune configuration précédente de l’appareil. Effectuez d’abord la configuration.',
   'arm.unknown.title': 'Non vérifié',

@@ -23,6 +23,7 @@ export const arm = {
   'arm.recheck': '再確認',
   'arm.rechecked': 'アームの接続を再確認しました',
   'arm.reconnect': '前回の設定で再接続',
+  'arm.stop.unconfirmed': 'まだ確認できていません',
   'arm.title': 'アームの接続',
   'arm.unknown.desc': '以前のデバイスセットアップがありません。先にデバイスセットアップを完了してください。',
   'arm.unknown.title': '未確認',

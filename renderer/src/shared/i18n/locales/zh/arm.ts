@@ -21,6 +21,7 @@ export const arm = {
   'arm.recheck': '重新检查',
   'arm.rechecked': '已重新检查机械臂连接',
   'arm.reconnect': '按上次配置重新连接',
+  'arm.stop.unconfirmed': '尚未确认',
   'arm.title': '机械臂连接',
   'arm.unknown.desc': '没有可用的历史设备配置，请先完成设备配置。',
   'arm.unknown.title': '未检查',
