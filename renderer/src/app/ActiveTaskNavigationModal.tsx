@@ -57,6 +57,7 @@ function StopTaskDialog({ task, bodyKey = 'navigationGuard.body' }: StopTaskDial
       cancelDisabled={busy}
       busy={busy}
       confirmTone="danger"
+      stops
       confirmLabel={t(busy ? 'navigationGuard.stopping' : 'navigationGuard.confirm')}
       onConfirm={stopAndLeave}
     >

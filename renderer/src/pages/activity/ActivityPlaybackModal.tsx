@@ -1,6 +1,6 @@
 import { Play } from 'lucide-react'
 import { useT } from '../../shared/i18n'
-import { Button } from '../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../shared/kit/Button'
 import { Modal } from '../../shared/kit/Modal'
 import type { ActionPlaybackWorkflow } from './useActionPlaybackWorkflow'
 
@@ -18,9 +18,9 @@ export function ActivityPlaybackModal({ playback, locked }: { playback: ActionPl
           <Button variant="secondary" onClick={playback.close}>
             {t('common.cancel')}
           </Button>
-          <Button variant="primary" icon={<Play aria-hidden />} disabled={locked} onClick={playback.start}>
+          <DeliberateButton variant="primary" icon={<Play aria-hidden />} disabled={locked} onClick={playback.start}>
             {t('activity.playback.start')}
-          </Button>
+          </DeliberateButton>
         </>
       }
     >

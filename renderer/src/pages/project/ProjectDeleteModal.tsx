@@ -1,5 +1,4 @@
 import { Trash2 } from 'lucide-react'
-import { useEffect, useState } from 'react'
 import { useT } from '../../shared/i18n'
 import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
 import { Notice } from '../../shared/kit/layout'
@@ -14,17 +13,9 @@ interface ProjectDeleteModalProps {
   onConfirm: () => void
 }
 
-/** Long enough that a double click on one step does not confirm the next one, whose button stands in the same place. */
-const READING_MS = 600
-
 /** Asks one question; each step is a dialog of its own. */
 export function ProjectDeleteModal({ project, step, busy, onClose, onConfirm }: ProjectDeleteModalProps) {
   const t = useT()
-  const [armed, setArmed] = useState(false)
-  useEffect(() => {
-    const timer = setTimeout(() => setArmed(true), READING_MS)
-    return () => clearTimeout(timer)
-  }, [])
 
   const { name, description, robotModel, resourceCount, datasetCount, modelCount } = project
   const texts =
@@ -49,7 +40,6 @@ export function ProjectDeleteModal({ project, step, busy, onClose, onConfirm }: 
       confirmTone="danger"
       confirmIcon={<Trash2 aria-hidden />}
       busy={busy}
-      disabled={!armed}
       onClose={onClose}
       onConfirm={onConfirm}
     >

@@ -128,6 +128,7 @@ export function RemoteTeleopPage() {
           }}
           confirmLabel={t('remote.disconnect.short')}
           confirmTone="danger"
+          stops
         >
           <p>{t('remote.service.closeConfirm')}</p>
         </ConfirmDialog>

@@ -1,6 +1,6 @@
 import { isRecord, type JsonObject } from './apiError'
 import type { RegionCurrency } from './region'
-import { get, patch, path, post, put, queryString, remove, unconfirmedError } from './requests'
+import { get, patch, path, post, put, queryString, remove, SOON, unconfirmedError } from './requests'
 
 export const getAccount = () => get('/api/account')
 export const getWelcomeBenefit = () => get('/api/account/welcome-benefit')
@@ -61,7 +61,7 @@ const preferenceCanonicalKeys: Readonly<Record<string, string>> = Object.fromEnt
   Object.entries(preferenceAliasKeys).map(([key, alias]) => [alias, key]),
 )
 
-export const getPreferences = () => get('/api/preferences')
+export const getPreferences = () => get('/api/preferences', SOON)
 
 /** Fails unless the answer shows every value that was sent. */
 export async function updatePreferences(changes: JsonObject): Promise<unknown> {

@@ -1,10 +1,10 @@
 import { isRecord, type JsonObject, stringValue } from './apiError'
-import { AT_ONCE, BEFORE_ALL, get, PATIENTLY, patch, path, post, remove, unconfirmedError } from './requests'
+import { AT_ONCE, BEFORE_ALL, get, PATIENTLY, patch, path, post, remove, SOON, unconfirmedError } from './requests'
 import { downloadUrl, requestBinaryJson } from './transfers'
 
 const MACHINE_STATES = ['idle', 'preparing', 'recording', 'homing', 'busy', 'playing_back', 'stopping', 'damped_hold']
 
-export const getActions = () => get('/api/actions')
+export const getActions = () => get('/api/actions', SOON)
 
 /** Fails unless the answer tells what the arm is doing: a screen must never take an unclear answer for "idle". */
 export async function getActionRuntime(): Promise<JsonObject> {

@@ -402,17 +402,24 @@ test('the version label keeps the first version that the backend tells', async (
   expect(page.happened.filter((entry) => entry.startsWith('GET'))).toHaveLength(2)
 })
 
-test('a request with a time limit is given up, and the next read is a new one', async () => {
+test.each([
+  { request: 'a read', options: {}, limitMs: 30_000 },
+  { request: 'a read of a moving arm', options: { limitMs: 3000 }, limitMs: 3000 },
+  { request: 'a write', options: { method: 'POST' as const }, limitMs: 60_000 },
+])('$request that hangs ends after $limitMs ms, and the next one is new', async ({ options, limitMs }) => {
   vi.useFakeTimers()
   const hanging = new Promise<never>(() => {})
   const { requestJson, happened } = await loadPage((_, nth) => (nth === 1 ? hanging : success('here')))
   vi.stubGlobal('fetch', withAbort(fetch))
-  const first = outcomeOf(requestJson('/api/actions/runtime', { limitMs: 3000 }))
-  await vi.advanceTimersByTimeAsync(3000)
-  expect(await first).toMatchObject({ code: 1040 })
-  expect(await outcomeOf(requestJson('/api/actions/runtime', { limitMs: 3000 }))).toEqual({ result: 'here' })
-  expect(happened).toEqual(['GET /api/actions/runtime', 'GET /api/actions/runtime'])
-  vi.useRealTimers()
+  let outcome: unknown
+  void outcomeOf(requestJson('/api/actions/runtime', options)).then((result) => (outcome = result))
+  await vi.advanceTimersByTimeAsync(limitMs - 1)
+  expect(outcome).toBeUndefined()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(outcome).toMatchObject({ code: 1040 })
+  expect(await outcomeOf(requestJson('/api/actions/runtime', options))).toEqual({ result: 'here' })
+  expect(happened).toHaveLength(2)
+  expect(vi.getTimerCount()).toBe(0)
 })
 
 test.each([

@@ -3,6 +3,7 @@ import { getBackendBaseUrl, joinBackendUrl } from './backendAddress'
 import { unwrapEnvelope } from './envelope'
 import { createListeners } from './listeners'
 import { reachBackend } from './reachBackend'
+import { createTimeLimit } from './timeLimit'
 
 export interface RequestOptions {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
@@ -11,8 +12,8 @@ export interface RequestOptions {
   /** Cancels a write. A read has none: it may have other callers. */
   signal?: AbortSignal
   /**
-   * Gives the request up when it has no answer by then. For what is asked of moving arms: the browser has six
-   * connections to the backend, and requests that hang would leave none for a stop.
+   * Gives the request up when it has no answer by then. Every request ends: a screen that waits could show neither the
+   * failure nor a retry, and the browser has no more than six connections to the backend.
    */
   limitMs?: number
   /** For what stops an arm: open reads give their connections up to it, and are then sent again. */
@@ -20,6 +21,11 @@ export interface RequestOptions {
 }
 
 export type ResourceIndexBootstrapEvent = 'started' | 'completed' | 'failed'
+
+const READ_LIMIT_MS = 30_000
+const WRITE_LIMIT_MS = 60_000
+/** Work through everything that the operator has, such as copies of whole datasets. */
+export const LONG_WORK_MS = 30 * 60_000
 
 const INDEX_REBUILD_PATH = '/api/storage/resource-index/rebuild'
 
@@ -35,6 +41,10 @@ let indexRebuildSettled = false
 
 const indexRebuildRequired = createListeners<[ApiError]>()
 const indexBootstrap = createListeners<[ResourceIndexBootstrapEvent]>()
+const writesInDoubt = createListeners<[]>()
+
+/** Told when a write failed that the backend may have carried out: only a look tells how things are. */
+export const subscribeWritesInDoubt = writesInDoubt.subscribe
 
 /** Told when the resource index is missing and the page cannot heal it by itself. */
 export const subscribeResourceIndexRebuildRequired = indexRebuildRequired.subscribe
@@ -45,9 +55,8 @@ export const subscribeResourceIndexBootstrap = indexBootstrap.subscribe
  * The type of the result is the caller's claim: only the envelope is checked.
  */
 export function requestJson<Result = unknown>(path: string, options: RequestOptions = {}): Promise<Result> {
-  if (options.urgent) makeWay()
   const isRead = (options.method ?? 'GET') === 'GET' && options.body === undefined
-  const result = isRead ? sharedRead(path, options) : runWrite(path, () => performJsonRequest(path, options))
+  const result = isRead ? sharedRead(path, options) : runWrite(path, () => performJsonRequest(path, options), options)
   return result as Promise<Result>
 }
 
@@ -55,13 +64,29 @@ export function requestJson<Result = unknown>(path: string, options: RequestOpti
  * Runs a write so that no read that starts after it joins one from before it: the table of shared reads is emptied
  * when the write leaves and again when it has settled. Reads already out go on for their own callers.
  */
-export async function runWrite<Result>(path: string, send: () => Promise<Result>): Promise<Result> {
+export async function runWrite<Result>(
+  path: string,
+  send: () => Promise<Result>,
+  { urgent = false }: Pick<RequestOptions, 'urgent'> = {},
+): Promise<Result> {
   readsInFlight.clear()
+  if (urgent) makeWay()
   try {
     return await reportingMissingIndex(path, send)
+  } catch (error) {
+    readsInFlight.clear()
+    // A stop is looked after by whoever sent it, and needs the connections itself.
+    if (!urgent && mayBeDone(error)) writesInDoubt.notify()
+    throw error
   } finally {
     readsInFlight.clear()
   }
+}
+
+/** "Exists already" and "is not there" can be the answers to one's own request, sent a second time. */
+function mayBeDone(error: unknown) {
+  if (!(error instanceof ApiError) || error.status === null) return true
+  return error.status >= 500 || error.status === 404 || error.status === 409
 }
 
 function makeWay() {
@@ -119,7 +144,7 @@ async function yieldingRead(path: string, options: RequestOptions) {
 async function rebuildIndex() {
   indexBootstrap.notify('started')
   try {
-    await performJsonRequest(INDEX_REBUILD_PATH, { method: 'POST', body: {} })
+    await performJsonRequest(INDEX_REBUILD_PATH, { method: 'POST', body: {}, limitMs: LONG_WORK_MS })
   } catch (error) {
     indexBootstrap.notify('failed')
     throw error
@@ -153,26 +178,23 @@ function reportIndexMissing(error: ApiError) {
 }
 
 async function performJsonRequest(path: string, options: RequestOptions = {}): Promise<unknown> {
-  const { method = 'GET', body, limitMs } = options
-  const signals = [options.signal, limitMs === undefined ? undefined : timeLimit(path, limitMs)]
-  const signal = AbortSignal.any(signals.filter((given) => given !== undefined))
+  const { method = 'GET', body, limitMs = method === 'GET' ? READ_LIMIT_MS : WRITE_LIMIT_MS } = options
+  const limit = createTimeLimit(path, limitMs)
+  const signal = options.signal ? AbortSignal.any([options.signal, limit.signal]) : limit.signal
   const headers: Record<string, string> = { Accept: 'application/json' }
   if (body !== undefined) headers['Content-Type'] = 'application/json'
   const init = { method, headers, body: JSON.stringify(body), signal }
-  const response = await reachBackend({ method, path, signal }, (base) => fetch(joinBackendUrl(base, path), init))
-  if (response.status === 204) return undefined
-  const text = await response.text().catch((error) => {
-    if (signal.aborted) throw signal.reason ?? error
-    return ''
-  })
-  return unwrapEnvelope(path, { status: response.status, body: text })
-}
-
-function timeLimit(path: string, limitMs: number): AbortSignal {
-  const limit = new AbortController()
-  const details = { code: 1040, errorName: 'system.backend.request_timeout', domain: 'system', retryable: true }
-  setTimeout(() => limit.abort(new ApiError(path, 'The backend did not answer in time', null, null, details)), limitMs)
-  return limit.signal
+  try {
+    const response = await reachBackend({ method, path, signal }, (base) => fetch(joinBackendUrl(base, path), init))
+    if (response.status === 204) return undefined
+    const text = await response.text().catch((error) => {
+      if (signal.aborted) throw signal.reason ?? error
+      return ''
+    })
+    return unwrapEnvelope(path, { status: response.status, body: text })
+  } finally {
+    limit.end()
+  }
 }
 
 export const getVersion = () => requestJson('/api/version')

@@ -1,5 +1,5 @@
 import type { JsonObject } from './apiError'
-import { get, path, post } from './requests'
+import { get, path, post, SOON } from './requests'
 
 /** One sign-in by device authorization. */
 export interface CloudDeviceAuthorization {
@@ -16,7 +16,7 @@ export interface CloudDeviceAuthorization {
 
 /** The session as the backend keeps it, or as the cloud confirms it now. */
 export const getCloudMe = ({ validateRemote = false } = {}) =>
-  get(`/api/cloud/auth/me?${validateRemote ? 'validate_remote=true' : ''}`)
+  get(`/api/cloud/auth/me?${validateRemote ? 'validate_remote=true' : ''}`, SOON)
 export const startCloudDeviceAuthorization = () => post<CloudDeviceAuthorization>('/api/cloud/auth/device/start')
 export const getCloudDeviceAuthorizationStatus = (flowId: string) =>
   get<CloudDeviceAuthorization>(path`/api/cloud/auth/device/${flowId}`)

@@ -1,28 +1,43 @@
 import type { JsonObject } from './apiError'
-import { AT_ONCE, BEFORE_ALL, get, PATIENTLY, patch, path, post, put, remove } from './requests'
+import {
+  AS_LONG_AS_IT_TAKES,
+  AT_LENGTH,
+  AT_ONCE,
+  BEFORE_ALL,
+  get,
+  PATIENTLY,
+  patch,
+  path,
+  post,
+  put,
+  remove,
+  SOON,
+} from './requests'
 
-export const getDatasets = () => get('/api/datasets')
+export const getDatasets = () => get('/api/datasets', SOON)
 export const getDataset = (datasetId: string) => get(path`/api/datasets/${datasetId}`)
-export const getDatasetPreview = (datasetId: string) => get(path`/api/datasets/${datasetId}/preview`)
-export const getDatasetQualityAnalysis = (datasetId: string) => get(path`/api/datasets/${datasetId}/quality-analysis`)
-export const getDatasetRepairDiagnosis = (datasetId: string) => get(path`/api/datasets/${datasetId}/repair-diagnosis`)
+export const getDatasetPreview = (datasetId: string) => get(path`/api/datasets/${datasetId}/preview`, AT_LENGTH)
+export const getDatasetQualityAnalysis = (datasetId: string) =>
+  get(path`/api/datasets/${datasetId}/quality-analysis`, AT_LENGTH)
+export const getDatasetRepairDiagnosis = (datasetId: string) =>
+  get(path`/api/datasets/${datasetId}/repair-diagnosis`, AT_LENGTH)
 export const updateDataset = (datasetId: string, changes: JsonObject) =>
-  patch(path`/api/datasets/${datasetId}`, changes)
-export const deleteDataset = (datasetId: string) => remove(path`/api/datasets/${datasetId}`)
+  patch(path`/api/datasets/${datasetId}`, changes, AS_LONG_AS_IT_TAKES)
+export const deleteDataset = (datasetId: string) => remove(path`/api/datasets/${datasetId}`, AS_LONG_AS_IT_TAKES)
 
 // These four write a new dataset and leave their sources as they are.
 export const deleteDatasetEpisodes = (
   datasetId: string,
   request: { episode_indices: number[]; dataset_name: string },
-) => post(path`/api/datasets/${datasetId}/delete-episodes`, request)
+) => post(path`/api/datasets/${datasetId}/delete-episodes`, request, AS_LONG_AS_IT_TAKES)
 export const createFilteredDatasetCopy = (
   datasetId: string,
   request: { dataset_name: string; exclude_episode_indices: number[] },
-) => post(path`/api/datasets/${datasetId}/filtered-copy`, request)
+) => post(path`/api/datasets/${datasetId}/filtered-copy`, request, AS_LONG_AS_IT_TAKES)
 export const repairDataset = (datasetId: string, request: { dataset_name: string }) =>
-  post(path`/api/datasets/${datasetId}/repair`, request)
+  post(path`/api/datasets/${datasetId}/repair`, request, AS_LONG_AS_IT_TAKES)
 export const mergeDatasets = (request: { source_dataset_ids: string[]; dataset_name: string }) =>
-  post('/api/datasets/merge', request)
+  post('/api/datasets/merge', request, AS_LONG_AS_IT_TAKES)
 
 export const setDatasetEpisodeReview = (datasetId: string, episodeIndex: number, request: { review: boolean }) =>
   post(path`/api/datasets/${datasetId}/episodes/${episodeIndex}/review`, request)
@@ -52,7 +67,7 @@ export const rerecordEpisode = (recordingId: string) =>
 export const confirmReleaseRecording = (recordingId: string) =>
   post(path`/api/recordings/${recordingId}/confirm-release`, {}, PATIENTLY)
 
-export const getHuggingFaceSession = () => get('/api/huggingface/session')
+export const getHuggingFaceSession = () => get('/api/huggingface/session', SOON)
 export const connectHuggingFaceSession = (token: string) => put('/api/huggingface/session', { token })
 export const selectHuggingFaceNamespace = (namespace: string) => patch('/api/huggingface/session', { namespace })
 export const clearHuggingFaceToken = () => remove('/api/huggingface/session')

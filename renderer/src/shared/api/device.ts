@@ -1,11 +1,8 @@
 import { ApiError, isRecord, type JsonObject, stringValue } from './apiError'
-import { AT_ONCE, BEFORE_ALL, get, PATIENTLY, path, post, put, queryString, remove } from './requests'
+import { AT_ONCE, BEFORE_ALL, get, PATIENTLY, path, post, put, queryString, remove, SOON } from './requests'
 import { downloadUrl } from './transfers'
 
 type ArmRole = 'leader' | 'follower'
-
-/** What the operator confirms takes the backend a moment. */
-const SOON = { limitMs: 10_000 }
 
 export const getSetup = () => get('/api/setup', PATIENTLY)
 export const saveSetupProfile = (profile: JsonObject) => put('/api/setup/profile', profile)
@@ -20,18 +17,19 @@ export const authorizeDevices = (sudoPassword: string) =>
   post('/api/setup/authorize-serial', { sudo_password: sudoPassword })
 export const downloadSetupDiagnostics = () => downloadUrl('/api/setup/diagnostics/export')
 
-export const getSerialPorts = () => get('/api/setup/serial-ports')
+export const getSerialPorts = () => get('/api/setup/serial-ports', PATIENTLY)
 export const getCanRuntime = () => get('/api/setup/can-runtime')
-export const getCanInterfaces = ({ force = true } = {}) => get(`/api/setup/can-interfaces${force ? '?force=true' : ''}`)
+export const getCanInterfaces = ({ force = true } = {}) =>
+  get(`/api/setup/can-interfaces${force ? '?force=true' : ''}`, PATIENTLY)
 export const ensureCanInterface = (channel: string) => post('/api/setup/can-interfaces/ensure', { channel })
 export const pingServo = (role: ArmRole, motorId: number) => post('/api/setup/servo-check', { role, motor_id: motorId })
 export const persistServoCheck = (role: ArmRole, servos: { id: number; name: string; responded: boolean }[]) =>
   post('/api/setup/servo-check', { role, servos })
 
-export const getCameras = () => get('/api/setup/cameras?probe=true')
+export const getCameras = () => get('/api/setup/cameras?probe=true', PATIENTLY)
 export const getCameraAccess = () => get('/api/setup/camera-access')
 export const checkCameraStableIds = ({ thorough = false } = {}) =>
-  get(`/api/setup/cameras/stable-id-check${thorough ? '?thorough=true' : ''}`)
+  get(`/api/setup/cameras/stable-id-check${thorough ? '?thorough=true' : ''}`, PATIENTLY)
 export const matchCameraFps = (request: JsonObject) => post('/api/setup/cameras/match-fps', request)
 
 export const startCalibration = (options: JsonObject = {}) => post('/api/calibration/start', options, PATIENTLY)
@@ -106,6 +104,6 @@ export const stopGravityCompensation = (sessionId: string) =>
 export const stopActiveGravityCompensation = () => post('/api/setup/gravity-compensation/stop-active', {}, BEFORE_ALL)
 
 export const getArmConnection = (projectId?: string) =>
-  get(`/api/setup/arm-connection${queryString({ project_id: projectId })}`)
+  get(`/api/setup/arm-connection${queryString({ project_id: projectId })}`, PATIENTLY)
 export const recheckArmConnection = (projectId?: string) =>
   post(`/api/setup/arm-connection/check${queryString({ project_id: projectId })}`)

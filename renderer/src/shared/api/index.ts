@@ -42,6 +42,7 @@ export {
   type ResourceIndexBootstrapEvent,
   subscribeResourceIndexBootstrap,
   subscribeResourceIndexRebuildRequired,
+  subscribeWritesInDoubt,
 } from './client'
 export type { CloudDeviceAuthorization } from './cloud'
 export { subscribeCloudAuthInvalidation } from './envelope'

@@ -1,11 +1,11 @@
 import type { JsonObject } from './apiError'
-import { get, patch, path, post, postWithoutBody, remove } from './requests'
+import { AS_LONG_AS_IT_TAKES, get, patch, path, post, postWithoutBody, remove, SOON } from './requests'
 import { requestBinaryJsonWithProgress } from './transfers'
 
-export const getModels = () => get('/api/models')
+export const getModels = () => get('/api/models', SOON)
 export const getModel = (modelId: string) => get(path`/api/models/${modelId}`)
 export const updateModel = (modelId: string, changes: { name: string }) => patch(path`/api/models/${modelId}`, changes)
-export const deleteModel = (modelId: string) => remove(path`/api/models/${modelId}`)
+export const deleteModel = (modelId: string) => remove(path`/api/models/${modelId}`, AS_LONG_AS_IT_TAKES)
 
 export const shareModel = (modelId: string, request: JsonObject) => post(path`/api/models/${modelId}/share`, request)
 export const getModelShareJob = (shareJobId: string) => get(path`/api/models/share-jobs/${shareJobId}`)

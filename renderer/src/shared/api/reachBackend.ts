@@ -7,7 +7,8 @@ const lastReportTimes = new Map<string, number>()
 
 /**
  * Makes an attempt at the backend's address, and one more over https where a plain loopback address gave no reply.
- * A reply of any status ends it, so nothing that reached the backend is ever sent twice.
+ * A reply of any status ends it. Without one, the backend may have done the work all the same, and may meet the request
+ * twice: the browser, too, repeats by itself what was sent on a kept connection that broke.
  */
 export async function reachBackend<Reply>(
   { method, path, signal }: { method: string; path: string; signal?: AbortSignal },

@@ -1,4 +1,4 @@
-import { AT_ONCE, get } from './requests'
+import { AT_ONCE, get, SOON } from './requests'
 
 export interface RemoteTeleopSessionEvent {
   at: string
@@ -26,6 +26,6 @@ export interface RemoteTeleopSessionList {
   sessions: RemoteTeleopSession[]
 }
 
-export const getRemoteTeleopSessions = () => get<RemoteTeleopSessionList>('/api/remote-teleop/sessions')
+export const getRemoteTeleopSessions = () => get<RemoteTeleopSessionList>('/api/remote-teleop/sessions', SOON)
 export const getArmControlStatus = () => get('/api/control/arm/status', AT_ONCE)
 export const getCurrentControl = () => get('/api/remote-teleop/current-control', AT_ONCE)

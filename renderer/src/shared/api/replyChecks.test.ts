@@ -69,3 +69,17 @@ test.each<[string, () => Promise<unknown>, answer: unknown, failure?: object]>([
   if (failure) await expect(call()).rejects.toMatchObject({ status: 200, detail: given, ...failure })
   else expect(await call()).toEqual(given)
 })
+
+test.each([
+  { reply: 'it is gone already', status: 404, detail: { name: 'dataset.not_found' }, deleted: true },
+  { reply: 'nobody knows the path', status: 404, detail: 'Not Found', deleted: false },
+  { reply: 'it is in use', status: 409, detail: { name: 'dataset.in_use' }, deleted: false },
+])('a deletion of which the backend says that $reply: $deleted', async ({ status, detail, deleted }) => {
+  const reply = Response.json({ code: 7000, msg: 'refused', result: null, detail }, { status })
+  vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(reply)
+  const outcome = await api.deleteDataset('d').then(
+    () => true,
+    () => false,
+  )
+  expect(outcome).toBe(deleted)
+})

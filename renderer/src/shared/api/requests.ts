@@ -1,5 +1,5 @@
 import { ApiError, type JsonObject } from './apiError'
-import { type RequestOptions, requestJson } from './client'
+import { LONG_WORK_MS, type RequestOptions, requestJson } from './client'
 
 /** A backend path in which every value is escaped as one URI component. */
 export function path(parts: TemplateStringsArray, ...values: (string | number)[]): string {
@@ -27,17 +27,33 @@ type Urgency = Pick<RequestOptions, 'limitMs' | 'urgent'>
 export const AT_ONCE: Urgency = { limitMs: 3000 }
 /** The stop of an arm. */
 export const BEFORE_ALL: Urgency = { ...AT_ONCE, urgent: true }
-/** Connecting to the arms, or letting them go, takes its time. */
+/** A screen has nothing to show without it, or the operator waits beside an arm. */
+export const SOON: Urgency = { limitMs: 10_000 }
+/** Connecting to the arms, or letting them go, takes its time. So does looking for devices. */
 export const PATIENTLY: Urgency = { limitMs: 60_000 }
+
+/** Reads all of a dataset. */
+export const AT_LENGTH: Urgency = { limitMs: 5 * 60_000 }
+/** Copies, deletes or packs what may be many gigabytes. */
+export const AS_LONG_AS_IT_TAKES: Urgency = { limitMs: LONG_WORK_MS }
 
 export const get = <Result = unknown>(path: string, urgency?: Urgency) => requestJson<Result>(path, urgency)
 export const post = <Result = unknown>(path: string, body: unknown = {}, urgency?: Urgency) =>
   requestJson<Result>(path, { method: 'POST', body, ...urgency })
-export const postWithoutBody = (path: string) => requestJson(path, { method: 'POST' })
+export const postWithoutBody = (path: string, urgency?: Urgency) => requestJson(path, { method: 'POST', ...urgency })
 export const put = (path: string, body: unknown) => requestJson(path, { method: 'PUT', body })
-export const patch = <Result = unknown>(path: string, body: unknown) =>
-  requestJson<Result>(path, { method: 'PATCH', body })
-export const remove = <Result = unknown>(path: string) => requestJson<Result>(path, { method: 'DELETE' })
+export const patch = <Result = unknown>(path: string, body: unknown, urgency?: Urgency) =>
+  requestJson<Result>(path, { method: 'PATCH', body, ...urgency })
+
+/** What is gone already is deleted: an earlier answer may have been lost. A path that nobody knows deletes nothing. */
+export async function remove(path: string, urgency?: Urgency): Promise<unknown> {
+  try {
+    return await requestJson(path, { method: 'DELETE', ...urgency })
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 404 && !error.errorName.startsWith('system.')) return undefined
+    throw error
+  }
+}
 
 /** The error of a write that the backend accepted, while its answer does not show the change. */
 export function unconfirmedError(path: string, message: string, answer: unknown, context: JsonObject = {}): ApiError {

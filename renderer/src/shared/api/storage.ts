@@ -1,5 +1,5 @@
 import type { JsonObject } from './apiError'
-import { get, path, post, postWithoutBody, put } from './requests'
+import { AS_LONG_AS_IT_TAKES, get, path, post, postWithoutBody, put } from './requests'
 import { downloadUrl } from './transfers'
 
 export const getComputeHardware = () => get('/api/account/compute-hardware')
@@ -12,11 +12,11 @@ export function getCloudTrainingGpuOptions(moduleId = 'lerobot', policy = '') {
 export const getStorageOverview = () => get('/api/storage/overview')
 export const getStoragePolicy = () => get('/api/storage/policy')
 export const updateStoragePolicy = (policy: JsonObject) => put('/api/storage/policy', policy)
-export const createStorageScan = () => postWithoutBody('/api/storage/scans')
+export const createStorageScan = () => postWithoutBody('/api/storage/scans', AS_LONG_AS_IT_TAKES)
 export const createStorageCleanupPlan = (level: 'quick' | 'recommended' | 'deep', directDeleteConfirmed = false) =>
-  post('/api/storage/cleanup-plans', { level, direct_delete_confirmed: directDeleteConfirmed })
+  post('/api/storage/cleanup-plans', { level, direct_delete_confirmed: directDeleteConfirmed }, AS_LONG_AS_IT_TAKES)
 export const createStorageMigrationPlan = (move: { zone: 'data'; source_root: string; destination_root: string }) =>
-  post('/api/storage/migration-plans', move)
+  post('/api/storage/migration-plans', move, AS_LONG_AS_IT_TAKES)
 /** The digest names the plan as the operator saw it. */
 export const confirmStoragePlan = (planId: string, digest: string) =>
   post(path`/api/storage/plans/${planId}/execute`, { confirmed: true, digest })
@@ -26,7 +26,7 @@ export const commandStorageTransaction = (transactionId: string, command: 'pause
 export const createStorageExport = (
   kind: 'storage_report' | 'support_bundle' | 'project_backup',
   options: JsonObject = {},
-) => post('/api/storage/exports', { kind, options })
+) => post('/api/storage/exports', { kind, options }, AS_LONG_AS_IT_TAKES)
 
-export const rebuildResourceIndex = () => post('/api/storage/resource-index/rebuild')
+export const rebuildResourceIndex = () => post('/api/storage/resource-index/rebuild', {}, AS_LONG_AS_IT_TAKES)
 export const downloadResourceIndexRebuildLog = () => downloadUrl('/api/storage/resource-index/rebuild-log')

@@ -1,25 +1,26 @@
 import type { JsonObject } from './apiError'
-import { get, path, post, remove } from './requests'
+import { AS_LONG_AS_IT_TAKES, AT_LENGTH, get, path, post, remove, SOON } from './requests'
 
 export const checkGr00tReadiness = (options: JsonObject = {}) => post('/api/gr00t/hf-check', options)
 export const prepareGr00t = (options: JsonObject = {}) => post('/api/gr00t/prepare', options)
 export const getGr00tPrepareStatus = () => get('/api/gr00t/prepare')
 
-export const getLocalTrainJobs = () => get('/api/local/train-jobs')
+export const getLocalTrainJobs = () => get('/api/local/train-jobs', SOON)
 export const getLocalTrainJob = (jobId: string) => get(path`/api/local/train-jobs/${jobId}`)
 export const getLocalTrainJobLogs = (jobId: string) => get(path`/api/local/train-jobs/${jobId}/logs`)
-export const startLocalTrainJob = (job: JsonObject) => post('/api/local/train-jobs', job)
+export const startLocalTrainJob = (job: JsonObject) => post('/api/local/train-jobs', job, AT_LENGTH)
 export const stopLocalTrainJob = (jobId: string) => post(path`/api/local/train-jobs/${jobId}/stop`)
-export const deleteLocalTrainJob = (jobId: string) => remove(path`/api/local/train-jobs/${jobId}`)
+export const deleteLocalTrainJob = (jobId: string) => remove(path`/api/local/train-jobs/${jobId}`, AS_LONG_AS_IT_TAKES)
 
-export const getCloudTrainJobs = () => get('/api/cloud/train-jobs')
+export const getCloudTrainJobs = () => get('/api/cloud/train-jobs', SOON)
 export const getCloudTrainJob = (jobId: string) => get(path`/api/cloud/train-jobs/${jobId}`)
 export const getCloudTrainJobLogs = (jobId: string) => get(path`/api/cloud/train-jobs/${jobId}/logs`)
-export const startCloudTrainJob = (job: JsonObject) => post('/api/cloud/train-jobs', job)
+export const startCloudTrainJob = (job: JsonObject) => post('/api/cloud/train-jobs', job, AT_LENGTH)
 export const stopCloudTrainJob = (jobId: string) => post(path`/api/cloud/train-jobs/${jobId}/stop`)
-export const deleteCloudTrainJob = (jobId: string) => remove(path`/api/cloud/train-jobs/${jobId}`)
+export const deleteCloudTrainJob = (jobId: string) => remove(path`/api/cloud/train-jobs/${jobId}`, AS_LONG_AS_IT_TAKES)
 /** Copies the trained model into the local library. */
-export const pullCloudTrainJob = (jobId: string) => post(path`/api/cloud/train-jobs/${jobId}/pull-to-local`)
+export const pullCloudTrainJob = (jobId: string) =>
+  post(path`/api/cloud/train-jobs/${jobId}/pull-to-local`, {}, AT_LENGTH)
 
 export const getCloudTrainingModels = () => get('/api/cloud/training-models')
 

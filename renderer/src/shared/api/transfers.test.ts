@@ -86,6 +86,46 @@ test.each([
   expect(reports).not.toHaveBeenCalled()
 })
 
+test('an upload ends when nothing moves any more, not while it is slow', async () => {
+  vi.useFakeTimers()
+  stubPage()
+  stubUploads('waits')
+  let move = () => {}
+  const send = XMLHttpRequest.prototype.send
+  XMLHttpRequest.prototype.send = function (body) {
+    send.call(this, body)
+    move = () => this.upload.onprogress?.call(this, { lengthComputable: true, loaded: 2, total: 4 } as ProgressEvent)
+  }
+  const upload = requestBinaryJsonWithProgress('/import', archive, () => {}).catch((error: unknown) => error)
+  for (let minute = 0; minute < 5; minute++) {
+    await vi.advanceTimersByTimeAsync(59_000)
+    move()
+  }
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await upload).toMatchObject({ code: 1040 })
+  vi.useRealTimers()
+})
+
+test('a download that stalls halfway ends, and saves nothing', async () => {
+  vi.useFakeTimers()
+  stubPage()
+  const link = stubSaving()
+  vi.stubGlobal('fetch', async (_: string, { signal }: RequestInit) => {
+    const body = new ReadableStream({
+      start(stream) {
+        stream.enqueue(new Uint8Array(3))
+        signal?.addEventListener('abort', () => stream.error(signal.reason))
+      },
+    })
+    return new Response(body)
+  })
+  const download = downloadUrl('/log').catch((error: unknown) => error)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await download).toMatchObject({ code: 1040 })
+  expect(link.click).not.toHaveBeenCalled()
+  vi.useRealTimers()
+})
+
 test('a list that is read after an upload holds what came with it', async () => {
   stubPage()
   stubUploads(imported)

@@ -1,8 +1,14 @@
 import { ApiError } from './apiError'
 import { getBackendBaseUrl, joinBackendUrl } from './backendAddress'
-import { runWrite } from './client'
+import { LONG_WORK_MS, runWrite } from './client'
 import { apiContractError, errorFromEnvelope, isSuccessStatus, parseJson, type Reply, unwrapEnvelope } from './envelope'
 import { networkUnavailableError, reachBackend } from './reachBackend'
+import { createTimeLimit } from './timeLimit'
+
+/** A transfer takes as long as it takes, but ends when nothing moves any more. */
+const STALL_MS = 60_000
+/** Until the backend has put a file together. */
+const FIRST_BYTE_MS = 10 * 60_000
 
 export interface SavedFile {
   filename: string
@@ -23,24 +29,32 @@ export function requestBinaryJsonWithProgress<Result = unknown>(
   signal?: AbortSignal,
 ): Promise<Result> {
   return runWrite(path, async () => {
+    const limit = createTimeLimit(path, STALL_MS)
+    const end = signal ? AbortSignal.any([signal, limit.signal]) : limit.signal
     try {
-      const reply = await reachBackend({ method: 'POST', path, signal }, (base) =>
-        upload(joinBackendUrl(base, path), archive, onProgress, signal),
+      const reply = await reachBackend({ method: 'POST', path, signal: end }, (base) =>
+        upload(joinBackendUrl(base, path), archive, end, (fraction) => {
+          // All of it is there, and is now unpacked.
+          limit.restart(fraction === 1 ? LONG_WORK_MS : STALL_MS)
+          onProgress(fraction)
+        }),
       )
       return unwrapEnvelope(path, reply, 'invalid_success_envelope') as Result
     } catch (error) {
       if (signal?.aborted) throw new DOMException('The upload was aborted', 'AbortError')
       throw error
+    } finally {
+      limit.end()
     }
   })
 }
 
 /** `fetch` tells nothing about the progress of an upload, hence the older transport. */
-function upload(url: string, archive: Blob, onProgress: (fraction: number) => void, signal?: AbortSignal) {
+function upload(url: string, archive: Blob, signal: AbortSignal, onProgress: (fraction: number) => void) {
   return new Promise<Reply>((resolve, reject) => {
-    signal?.throwIfAborted()
+    signal.throwIfAborted()
     const request = new XMLHttpRequest()
-    signal?.addEventListener('abort', () => request.abort())
+    signal.addEventListener('abort', () => request.abort())
     request.open('POST', url)
     request.setRequestHeader('Accept', 'application/json')
     request.setRequestHeader('Content-Type', 'application/zip')
@@ -57,27 +71,40 @@ function upload(url: string, archive: Blob, onProgress: (fraction: number) => vo
 /** Saves a file that the backend serves. The address is a path, or an absolute address on the backend's origin. */
 export async function downloadUrl(address: string): Promise<SavedFile> {
   const url = backendUrl(address)
-  const response = await reachBackend({ method: 'GET', path: address }, (base) =>
+  const limit = createTimeLimit(address, FIRST_BYTE_MS)
+  const { signal } = limit
+  const response = await reachBackend({ method: 'GET', path: address, signal }, (base) =>
     // Joined as text: resolving a path that begins with "//" would lead to another host.
-    fetch(new URL(base).origin + url.pathname + url.search, { headers: { Accept: '*/*' } }),
+    fetch(new URL(base).origin + url.pathname + url.search, { headers: { Accept: '*/*' }, signal }),
   )
   const { status, headers } = response
-  const read = <Body>(body: Promise<Body>) =>
-    body.catch(() => {
-      throw networkUnavailableError('GET', address, 'read')
-    })
+  const content = await readWhole(response, () => limit.restart(STALL_MS)).catch(() => {
+    throw signal.aborted ? signal.reason : networkUnavailableError('GET', address, 'read')
+  })
+  limit.end()
   if (/^application\/json\b/i.test(headers.get('Content-Type') ?? '')) {
-    const json = parseJson(await read(response.text()))
+    const json = parseJson(await content.text())
     if (json === undefined) throw apiContractError(address, status, 'empty_or_invalid_json')
     const error = isSuccessStatus(status) ? null : errorFromEnvelope(address, status, json)
     throw error ?? apiContractError(address, status, 'download_json_envelope')
   }
   if (!isSuccessStatus(status)) {
-    const text = (await read(response.text())).trim()
+    const text = (await content.text()).trim()
     throw new ApiError(address, text.slice(0, 500) || `${address} failed with ${status}`, status, text)
   }
   const filename = fileNameFromHeader(headers.get('Content-Disposition') ?? '') || fileNameFromPath(url.pathname)
-  return saveFile(filename || 'download', await read(response.blob()))
+  return saveFile(filename || 'download', content)
+}
+
+async function readWhole(response: Response, onMove: () => void): Promise<Blob> {
+  const reader = response.body?.getReader()
+  const chunks: Uint8Array<ArrayBuffer>[] = []
+  for (;;) {
+    onMove()
+    const { value } = (await reader?.read()) ?? {}
+    if (!value) return new Blob(chunks, { type: response.headers.get('Content-Type') ?? '' })
+    chunks.push(value)
+  }
 }
 
 /** Saves a text of the page's own as a file. */

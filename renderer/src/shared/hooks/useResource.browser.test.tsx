@@ -1,7 +1,7 @@
 import { StrictMode, useEffect, useState } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
-import { ApiError } from '../api'
+import { ApiError, api } from '../api'
 import { setLanguage } from '../i18n'
 import { type ResourceReloadResult, useResource } from './useResource'
 
@@ -93,6 +93,25 @@ test('reloads asked for during a load become one, silent only if all are', async
   await third
   await expect.poll(shown).toBe('ready a 3 busy')
 })
+
+test.each([
+  { outcome: 'lost', reply: () => Promise.reject(new TypeError('Failed to fetch')), reads: 2 },
+  { outcome: 'already done', reply: async () => failed(409, 'project.name.duplicate'), reads: 2 },
+  { outcome: 'refused', reply: async () => failed(422, 'project.name.invalid'), reads: 1 },
+])('a screen looks again after a write that was $outcome: $reads readings', async ({ reply, reads: expected }) => {
+  const { reads, shown } = await openProject()
+  reads[0]!.answer()
+  await expect.poll(shown).toBe('ready a')
+  const send = vi.spyOn(window, 'fetch').mockImplementation(reply)
+  await api.createProject({ name: 'a' }).catch(() => {})
+  send.mockRestore()
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(reads).toHaveLength(expected)
+  expect(shown()).toBe('ready a')
+})
+
+const failed = (status: number, name: string) =>
+  Response.json({ code: 1, msg: 'refused', result: null, detail: { name } }, { status })
 
 test('a silent reload is visible as long as there is nothing to show', async () => {
   const { reads, reload, shown } = await openProject()

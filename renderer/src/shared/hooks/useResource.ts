@@ -1,5 +1,5 @@
 import { type DependencyList, type Dispatch, type SetStateAction, useEffect, useState } from 'react'
-import { describeApiError } from '../api'
+import { describeApiError, subscribeWritesInDoubt } from '../api'
 
 export type ResourceStatus = 'idle' | 'loading' | 'ready' | 'error'
 
@@ -17,8 +17,20 @@ export type Resource<Value> = LoadedState<Value> & {
   reload: (options?: { silent?: boolean }) => Promise<ResourceReloadResult<Value>>
 }
 
-/** Loads a value of the backend, and loads it afresh whenever one of the inputs changes. */
-export function useResource<Value>(loader: () => Promise<Value>, deps: DependencyList): Resource<Value> {
+interface ResourceOptions {
+  /** False where the reading itself is work, such as taking pictures with all cameras. */
+  rereads?: boolean
+}
+
+/**
+ * Loads a value of the backend, and loads it afresh whenever one of the inputs changes. After a write that failed, and may
+ * have been carried out all the same, it reads again by itself.
+ */
+export function useResource<Value>(
+  loader: () => Promise<Value>,
+  deps: DependencyList,
+  { rereads = true }: ResourceOptions = {},
+): Resource<Value> {
   const [knownInputs, setKnownInputs] = useState(deps)
   const inputs = areSame(knownInputs, deps) ? knownInputs : deps
   if (inputs !== knownInputs) setKnownInputs(inputs)
@@ -30,6 +42,10 @@ export function useResource<Value>(loader: () => Promise<Value>, deps: Dependenc
   useEffect(() => loads.begin(loader, inputs, version), [loads, inputs, version])
 
   const { reload } = loads
+  useEffect(
+    () => (rereads ? subscribeWritesInDoubt(() => void reload({ silent: true })) : undefined),
+    [reload, rereads],
+  )
   // In the rendering that brings new inputs, the state is still that of the old ones.
   if (shown.inputs !== inputs) return { status: 'loading', data: shown.state.data, error: '', reload }
   // Put into words here, so that it follows a change of the language.

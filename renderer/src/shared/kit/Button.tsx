@@ -1,5 +1,5 @@
 import { LoaderCircle } from 'lucide-react'
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
 import { classNames } from './classNames'
 
 export interface ButtonProps extends ComponentProps<'button'> {
@@ -36,6 +36,22 @@ export function Button({
       {children}
     </button>
   )
+}
+
+/** Longer than a double click takes. */
+const READING_MS = 600
+
+/**
+ * For what deletes, overwrites, pays or moves an arm, and appears by a press: it can be under the pointer already, and so
+ * takes no press until somebody can have read it. Never for what stops an arm.
+ */
+export function DeliberateButton({ disabled, ...button }: ButtonProps) {
+  const [isRead, setIsRead] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setIsRead(true), READING_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return <Button {...button} disabled={disabled || !isRead} />
 }
 
 export interface IconButtonProps extends Omit<ButtonProps, 'children' | 'variant' | 'compact' | 'aria-label'> {

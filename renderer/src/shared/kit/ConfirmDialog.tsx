@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useT } from '../i18n'
-import { Button } from './Button'
+import { Button, DeliberateButton } from './Button'
 import { classNames } from './classNames'
 import { Modal, type ModalProps } from './Modal'
 
@@ -15,6 +15,8 @@ interface ConfirmDialogProps
   cancelDisabled?: boolean
   busy?: boolean
   disabled?: boolean
+  /** It stops something that moves, and so takes the first press. */
+  stops?: boolean
 }
 
 export function ConfirmDialog({
@@ -26,10 +28,12 @@ export function ConfirmDialog({
   cancelDisabled,
   busy,
   disabled,
+  stops,
   className,
   ...modal
 }: ConfirmDialogProps) {
   const t = useT()
+  const ConfirmButton = stops ? Button : DeliberateButton
   return (
     <Modal
       {...modal}
@@ -39,9 +43,15 @@ export function ConfirmDialog({
           <Button variant="secondary" disabled={cancelDisabled} onClick={() => modal.onClose()}>
             {cancelLabel ?? t('common.cancel')}
           </Button>
-          <Button variant={confirmTone} icon={confirmIcon} busy={busy} disabled={disabled} onClick={() => onConfirm()}>
+          <ConfirmButton
+            variant={confirmTone}
+            icon={confirmIcon}
+            busy={busy}
+            disabled={disabled}
+            onClick={() => onConfirm()}
+          >
             {confirmLabel}
-          </Button>
+          </ConfirmButton>
         </>
       }
     />

@@ -7,6 +7,7 @@ import { setLanguage } from '../i18n'
 import { ConfirmDialog } from './ConfirmDialog'
 import { GuidedFlowModal } from './guidedFlow'
 import { InlineEditableValue } from './InlineEditableValue'
+import { pressOnceWhileEnterIsHeld, submitOnEnter } from './keyboard'
 import { Modal } from './Modal'
 
 setLanguage('en')
@@ -199,4 +200,46 @@ describe('a dialog', () => {
     await screen.getByText('Delete', { exact: true }).click()
     await vi.waitFor(() => expect(focused()).toBe('Cancel'))
   })
+})
+
+test.each([
+  { question: 'deletes', stops: false, pressesTaken: 0 },
+  { question: 'stops an arm', stops: true, pressesTaken: 1 },
+])('a question that $question takes $pressesTaken of the presses that opened it', async ({ stops, pressesTaken }) => {
+  const onConfirm = vi.fn()
+  const screen = await render(
+    <ConfirmDialog
+      title="?"
+      confirmLabel="Yes"
+      confirmTone="danger"
+      stops={stops}
+      onConfirm={onConfirm}
+      onClose={() => {}}
+    />,
+  )
+  const yes = screen.getByText('Yes', { exact: true })
+  ;(yes.element() as HTMLButtonElement).click()
+  expect(onConfirm).toHaveBeenCalledTimes(pressesTaken)
+  await yes.click() // Waits until the button can be pressed.
+  expect(onConfirm).toHaveBeenCalledTimes(pressesTaken + 1)
+})
+
+test('an Enter that is held down is one, in a field and on a button', async () => {
+  pressOnceWhileEnterIsHeld()
+  const pressed: string[] = []
+  const screen = await render(
+    <>
+      <input aria-label="name" onKeyDown={(event) => submitOnEnter(event, () => pressed.push('field'))} />
+      <button type="button" onClick={() => pressed.push('button')}>
+        share
+      </button>
+    </>,
+  )
+  await screen.getByLabelText('name').click()
+  // Each further "down" without an "up" is what the system repeats.
+  await userEvent.keyboard('{Enter>3/}')
+  expect(pressed).toEqual(['field'])
+  screen.getByText('share').element().focus()
+  await userEvent.keyboard('{Enter>3/}')
+  expect(pressed).toEqual(['field', 'button'])
 })

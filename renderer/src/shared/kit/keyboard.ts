@@ -5,8 +5,17 @@ export function isComposingKeyboardEvent(event: KeyboardEvent | ReactKeyboardEve
   return ('nativeEvent' in event ? event.nativeEvent : event).isComposing
 }
 
+/** An Enter that is held down is one: it does not go on to answer the question that it opened. */
 export function submitOnEnter(event: ReactKeyboardEvent, submit: () => unknown): void {
   if (event.key !== 'Enter' || isComposingKeyboardEvent(event)) return
   event.preventDefault()
-  submit()
+  if (!event.repeat) submit()
+}
+
+/** The same for all buttons and links: the browser presses them again and again while Enter is held down. */
+export function pressOnceWhileEnterIsHeld(): void {
+  window.addEventListener('keydown', (event) => {
+    const isPressed = event.target instanceof Element && event.target.closest('button, a, summary')
+    if (event.key === 'Enter' && event.repeat && isPressed) event.preventDefault()
+  })
 }

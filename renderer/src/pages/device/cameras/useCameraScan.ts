@@ -9,6 +9,10 @@ const NOT_SCANNED = { cameras: [] }
 export function useCameraScan(wanted: boolean) {
   const [enabled, setEnabled] = useState(wanted)
   if (wanted && !enabled) setEnabled(true)
-  const { status, data, error, reload } = useResource(async () => (enabled ? api.getCameras() : NOT_SCANNED), [enabled])
+  const { status, data, error, reload } = useResource(
+    async () => (enabled ? api.getCameras() : NOT_SCANNED),
+    [enabled],
+    { rereads: false },
+  )
   return { answer: data, scan: readCameraScan(data), loading: enabled && status === 'loading', error, reload }
 }

@@ -9,7 +9,7 @@ import {
   sessionZeroWorkflowState,
 } from '../../../shared/device/workflowRecords'
 import { useT } from '../../../shared/i18n'
-import { Button } from '../../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../../shared/kit/Button'
 import { ErrorNotice } from '../../../shared/kit/layout'
 import { Modal } from '../../../shared/kit/Modal'
 import { firstPresent, str } from '../../../shared/records/record'
@@ -36,9 +36,14 @@ export function DeviceSessionZeroModal({ runtime: { arms, teleop, setup, busy } 
             {t('common.refresh')}
           </Button>
           {sessionZeroNeedsConfirmation(session) && (
-            <Button variant="primary" icon={<Check aria-hidden />} disabled={busy} onClick={teleop.confirmZero}>
+            <DeliberateButton
+              variant="primary"
+              icon={<Check aria-hidden />}
+              disabled={busy}
+              onClick={teleop.confirmZero}
+            >
               {t('device.sessionZero.confirm')}
-            </Button>
+            </DeliberateButton>
           )}
         </>
       }
