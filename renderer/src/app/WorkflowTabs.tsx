@@ -3,13 +3,13 @@ import { api } from '../shared/api'
 import { useT } from '../shared/i18n'
 import { type ProjectPurpose, projectPurpose } from '../shared/project'
 import { ACTIVE_PROJECT_CHANGED_EVENT } from '../shared/projectEvents'
-import { asRecord } from '../shared/records/record'
+import { asRecord, str } from '../shared/records/record'
 import { navigate, type RouteId, visibleWorkflowTabs } from './routes'
 
 /** The steps of the active project; its purpose decides which. */
 export function WorkflowTabs({ activeRoute }: { activeRoute: RouteId }) {
   const t = useT()
-  const { purpose, known } = useActiveProjectPurpose()
+  const { purpose, name, known } = useActiveProject()
   const tabs = visibleWorkflowTabs(purpose)
   const belongs = tabs.some(({ route }) => route === activeRoute)
 
@@ -57,29 +57,38 @@ export function WorkflowTabs({ activeRoute }: { activeRoute: RouteId }) {
           )
         })}
       </div>
-      <a className="workflow-bar__back" href="#/project">
-        {t('topbar.backToProjects')}
-      </a>
+      <div className="workflow-bar__project">
+        {name && <strong title={name}>{name}</strong>}
+        <a href="#/project">{t('topbar.backToProjects')}</a>
+      </div>
     </div>
   )
 }
 
-function useActiveProjectPurpose() {
-  const [project, setProject] = useState<{ purpose: ProjectPurpose; known: boolean }>({
-    purpose: 'ai_training',
-    known: false,
-  })
+interface ActiveProject {
+  purpose: ProjectPurpose
+  /** Empty when there is none. */
+  name: string
+}
+
+// Without an answer the tabs of the most common kind of project still lead somewhere.
+const UNREAD: ActiveProject = { purpose: 'ai_training', name: '' }
+
+function useActiveProject() {
+  const [project, setProject] = useState({ ...UNREAD, known: false })
 
   useEffect(() => {
     let mounted = true
     const read = () =>
       api
         .getActiveProject()
-        .then((record) => projectPurpose(asRecord(record)))
-        // Without an answer the tabs of the most common kind of project still lead somewhere.
-        .catch((): ProjectPurpose => 'ai_training')
-        .then((purpose) => {
-          if (mounted) setProject({ purpose, known: true })
+        .then((reply): ActiveProject => {
+          const record = asRecord(reply)
+          return { purpose: projectPurpose(record), name: str(record.name, '') }
+        })
+        .catch(() => UNREAD)
+        .then((active) => {
+          if (mounted) setProject({ ...active, known: true })
         })
     read()
     window.addEventListener(ACTIVE_PROJECT_CHANGED_EVENT, read)

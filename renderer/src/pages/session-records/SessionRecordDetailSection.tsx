@@ -19,7 +19,7 @@ export function SessionRecordDetailSection({ session, onClose }: SessionRecordDe
       className="session-detail"
       onClose={onClose}
       renderHeader={(titleId, closeButton) => (
-        <header className="dialog__header">
+        <div className="dialog__header">
           {closeButton}
           <small className="card-header__eyebrow">{t('remote.sessions.eyebrow')}</small>
           <h2 id={titleId}>{t('remote.sessions.detailTitle')}</h2>
@@ -29,7 +29,7 @@ export function SessionRecordDetailSection({ session, onClose }: SessionRecordDe
               {texts.status}
             </span>
           </p>
-        </header>
+        </div>
       )}
     >
       <div className="session-detail__facts">

@@ -18,10 +18,10 @@ export function SessionRecordsPage() {
   const sessions = remoteSessionList(data)
   const detail = sessions.find(({ session_id }) => session_id === detailId)
   return (
-    <div className="session-records">
+    <>
       <h1 className="visually-hidden">{t('remote.sessions.title')}</h1>
       <SessionRecordListSection sessions={sessions} onShowDetail={setDetailId} />
       {detail && <SessionRecordDetailSection session={detail} onClose={() => setDetailId(null)} />}
-    </div>
+    </>
   )
 }

@@ -90,7 +90,7 @@ test('when the workspace cannot be read again, no arm is called connected any mo
   await recheck.click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('Refused: GET /api/projects/workspace')
   await expect.element(armState).toHaveTextContent('Not checked')
-  await expect.element(page.getByText('Blocks')).toBeVisible()
+  await expect.element(page.getByRole('heading', { name: 'Project status' })).toBeVisible()
 })
 
 test.each([

@@ -7,7 +7,7 @@ import { PanelCard } from '../../shared/kit/PanelCard'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { projectAssetTimeText } from '../../shared/project'
 import { projectRecordId } from '../../shared/projectList'
-import { asRecord, type JsonObject, str } from '../../shared/records/record'
+import { asRecord, type JsonObject } from '../../shared/records/record'
 import { recordTimeText } from '../../shared/records/recordTime'
 import { RemoteProjectOverview } from './RemoteProjectOverview'
 import { useArmRecheckWorkflow } from './useArmRecheckWorkflow'
@@ -55,7 +55,6 @@ export function WorkspacePage() {
   return (
     <div className="workspace">
       <h1 className="visually-hidden">{t('workspace.title')}</h1>
-      <p className="workspace__project">{str(project.name, t('projects.untitled'))}</p>
       <ErrorNotice error={error} />
       {purpose === 'remote_teleop' ? (
         <RemoteProjectOverview setup={setup} />

@@ -84,14 +84,14 @@ export function Modal({
         {renderHeader ? (
           renderHeader(titleId, closeButton)
         ) : (
-          <header className="dialog__header">
+          <div className="dialog__header">
             {closeButton}
             <h2 id={titleId}>{title}</h2>
             {hasHint && <p id={hintId}>{hint}</p>}
-          </header>
+          </div>
         )}
         {children && <div className="dialog__body">{children}</div>}
-        {footer && <footer className="dialog__footer">{footer}</footer>}
+        {footer && <div className="dialog__footer">{footer}</div>}
       </div>
     </div>,
     document.body,
