@@ -1,3 +1,4 @@
+import { ARM_TONES, type ArmTone } from '../../shared/arms/armTones'
 import type { Translator } from '../../shared/i18n'
 import { findRun, runStatus } from '../../shared/run'
 import type { RunNewsState } from './runNews'
@@ -11,7 +12,7 @@ interface RunReadoutSituation {
 }
 
 interface RunReadout {
-  tone: 'neutral' | 'good' | 'warn' | 'bad'
+  tone: ArmTone
   label: string
 }
 
@@ -20,14 +21,14 @@ export function runReadout(
   { state, starting, startable, unavailable }: RunReadoutSituation,
   t: Translator,
 ): RunReadout | null {
-  if (state.active) return { tone: 'warn', label: runStatusLabel(state.active.status, t) }
-  if (starting) return { tone: 'warn', label: t('run.status.starting') }
+  if (state.active) return { tone: ARM_TONES.live, label: runStatusLabel(state.active.status, t) }
+  if (starting) return { tone: ARM_TONES.live, label: t('run.status.starting') }
   // How the last run ended stays in sight until the next one.
   const ended = findRun(state.runs ?? [], state.lastActiveId)
   if (ended) {
     const isFailure = ['failed', 'error'].includes(runStatus(ended))
-    return { tone: isFailure ? 'bad' : 'neutral', label: runStatusLabel(ended.status, t) }
+    return { tone: isFailure ? ARM_TONES.failed : ARM_TONES.rest, label: runStatusLabel(ended.status, t) }
   }
-  if (unavailable) return { tone: 'neutral', label: t('common.unavailable') }
-  return startable ? { tone: 'good', label: t('run.status.ready') } : null
+  if (unavailable) return { tone: ARM_TONES.unknown, label: t('common.unavailable') }
+  return startable ? { tone: ARM_TONES.ready, label: t('run.status.ready') } : null
 }
