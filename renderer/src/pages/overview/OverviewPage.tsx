@@ -1,5 +1,6 @@
 import { api } from '../../shared/api'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useLeaveTo } from '../../shared/hooks/useLeaveTo'
 import { useResource } from '../../shared/hooks/useResource'
 import { getLanguage, useT } from '../../shared/i18n'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
@@ -14,6 +15,7 @@ import '../../styles/overview.css'
 
 export function OverviewPage() {
   const t = useT()
+  const leaveTo = useLeaveTo()
   const { status, data, error, reload } = useResource(loadOverviewResources, [])
   const { busy, errorNotice, run } = useAsyncAction()
   useActionToastFeedback(errorNotice, '', { key: 'overview-action-feedback' })
@@ -21,7 +23,7 @@ export function OverviewPage() {
   async function enterLastProject(projectId: string) {
     if (busy || !(await run(() => api.openProject(projectId)))) return
     notifyActiveProjectChanged(projectId)
-    window.location.hash = '#/workspace'
+    leaveTo('#/workspace')
   }
 
   if (status !== 'ready') return <ScreenPlaceholder title={t('overview.title')} error={error} onRetry={reload} />

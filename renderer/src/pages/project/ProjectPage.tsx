@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { api } from '../../shared/api'
 import { loadOptionalResources } from '../../shared/api/tolerant'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useLeaveTo } from '../../shared/hooks/useLeaveTo'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { ErrorNotice } from '../../shared/kit/layout'
@@ -21,6 +22,7 @@ import '../../styles/project.css'
 
 export function ProjectPage() {
   const t = useT()
+  const leaveTo = useLeaveTo()
   const { status, data, error, reload } = useResource(loadProjects, [])
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'project-action-feedback' })
@@ -40,7 +42,7 @@ export function ProjectPage() {
     setOpeningId('')
     if (!opened) return
     notifyActiveProjectChanged(id)
-    window.location.hash = '#/workspace'
+    leaveTo('#/workspace')
   }
 
   if (status !== 'ready') return <ScreenPlaceholder title={t('projects.title')} error={error} onRetry={reload} />

@@ -3,6 +3,7 @@ import { api } from '../../shared/api'
 import { trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import { setupRobotModel } from '../../shared/device/setup'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useLeaveTo } from '../../shared/hooks/useLeaveTo'
 import { t } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
 import type { ProjectPurpose, ProjectRecord } from '../../shared/project'
@@ -22,6 +23,7 @@ interface Dependencies {
 export function useProjectCreateWorkflow({ action, setup, reload }: Dependencies) {
   const [shown, setShown] = useState(projectShouldOpenCreateModal)
   const [values, setValues] = useState(NOTHING_TYPED)
+  const leaveTo = useLeaveTo()
 
   async function submit() {
     const name = values.name.trim()
@@ -52,7 +54,7 @@ export function useProjectCreateWorkflow({ action, setup, reload }: Dependencies
       success: true,
     })
     pushToast(t('projects.alert.created'))
-    window.location.hash = '#/workspace'
+    leaveTo('#/workspace')
   }
 
   return {

@@ -1,8 +1,8 @@
-import { useEffect, useRef } from 'react'
 import { api } from '../../../shared/api'
 import { trackAnalyticsEvent } from '../../../shared/desktop/analytics'
 import { buildDeviceCameraPayload, normalizeDeviceSetupDraft } from '../../../shared/device/setup'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
+import { useLeaveTo } from '../../../shared/hooks/useLeaveTo'
 import type { ProjectPurpose } from '../../../shared/project'
 import type { JsonObject } from '../../../shared/records/record'
 import type { SetupSaves } from '../steps/useSetupSaves'
@@ -17,18 +17,7 @@ interface CameraStepExitOptions {
 
 /** Ends the setup, with its cameras or without them. */
 export function useCameraStepExit({ action, saves, projectId, purpose, setup }: CameraStepExitOptions) {
-  const shown = useRef(false)
-  useEffect(() => {
-    shown.current = true
-    return () => {
-      shown.current = false
-    }
-  }, [])
-
-  /** An operator who has gone elsewhere meanwhile stays there. */
-  function leaveTo(hash: string) {
-    if (shown.current) window.location.hash = hash
-  }
+  const leaveTo = useLeaveTo()
 
   async function continueAfterCameraSetup() {
     if (purpose !== 'remote_teleop') return leaveTo('#/data')
