@@ -19,6 +19,20 @@ test('a local training runs alone, learns, and leaves a model', async () => {
   expect(await result(`GET /api/models/${done.model_id}`)).toMatchObject({ source_train_job_id: job.job_id })
 })
 
+test('a training can break off half-way, and leaves no model', async () => {
+  const { pass, result } = await startBackend()
+  await result('PATCH /simulator/world', { trainingFault: 'Out of memory' })
+  const job = await result('POST /api/local/train-jobs', JOB)
+  await pass(60_000)
+  expect(await result(`GET /api/local/train-jobs/${job.job_id}`)).toMatchObject({
+    status: 'failed',
+    stage: 'training',
+    error: { message: 'Out of memory' },
+    training_metrics: { current_step: 5000 },
+    model_registered: false,
+  })
+})
+
 test('a cloud training costs what was quoted, and a stopped one only its share', async () => {
   const { ask, pass, result } = await startBackend('signed-in')
   const balance = async () => (await result('GET /api/account/billing/wallet')).credits_remaining

@@ -1,7 +1,7 @@
 import { numberedName } from '../world/numbered-name'
 import type { Ending } from '../world/tasks'
 import { changedAt, phaseIndex, startTask, taskProgress, taskStatus, tasksOf } from '../world/tasks'
-import type { Task, TrainingData, World } from '../world/world'
+import type { Phase, Task, TrainingData, World } from '../world/world'
 
 /** A virtual training takes seconds where a real one takes hours. */
 const STEPS_PER_SECOND = { local: 250, cloud: 600 }
@@ -31,6 +31,13 @@ export function trainingPhases(startedAt: number, place: TrainingData['place'], 
   })
 }
 
+/** The phases of a training that ends in the middle of its steps. */
+export function brokenOff(phases: Phase[]): Phase[] {
+  const training = phases.findIndex(({ name }) => name === 'training')
+  const endsAt = (phases[training - 1]!.endsAt + phases[training]!.endsAt) / 2
+  return [...phases.slice(0, training), { name: 'training', endsAt }]
+}
+
 const STATUS = { preparing: 'preparing', dataset_upload: 'preparing', provisioning: 'preparing', queued: 'queued' }
 
 /** Newest first, of this place. */
@@ -42,7 +49,8 @@ export function trainingRecord(world: World, task: Task<'training'>, now: number
   const status = taskStatus(task, now)
   const stage = task.phases[phaseIndex(task, now)]!.name
   const running = STATUS[stage as keyof typeof STATUS] ?? (stage === 'training' ? 'running' : 'uploading')
-  const words = { running, stopping: 'stopping', stopped: 'stopped', damped_hold: 'stopped', completed: 'succeeded' }
+  const completed = data.fault ? 'failed' : 'succeeded'
+  const words = { running, stopping: 'stopping', stopped: 'stopped', damped_hold: 'stopped', completed }
   const isCloud = data.place === 'cloud'
   return {
     job_id: task.id,
@@ -55,7 +63,9 @@ export function trainingRecord(world: World, task: Task<'training'>, now: number
     train_motor_dof: 6,
     train_camera_count: 2,
     status: words[status],
-    stage: status === 'completed' ? 'completed' : stage,
+    // A real backend leaves a failed job in the stage in which it failed.
+    stage: status === 'completed' && !data.fault ? 'completed' : stage,
+    ...(status === 'completed' && data.fault && { error: { message: data.fault } }),
     ...(isCloud ? { gpu_type: data.gpuType } : { device: 'cpu', hardware_id: 'local' }),
     // What is still to come of a finished cloud training is the way of its result to this computer.
     progress_percent: Math.round(100 * taskProgress(data.modelId ? task : (pullOf(world, task) ?? task), now)),
@@ -77,7 +87,7 @@ function stepsDone(task: Task<'training'>, now: number) {
   const begin = task.phases[training - 1]!.endsAt
   const until = Math.min(now, task.stopRequestedAt ?? now)
   const part = (until - begin) / (task.phases[training]!.endsAt - begin)
-  return Math.floor(task.data.trainSteps * Math.min(1, Math.max(0, part)))
+  return Math.floor(task.data.trainSteps * Math.min(1, Math.max(0, part)) * (task.data.fault ? 0.5 : 1))
 }
 
 /** Falls fast, then slowly, with the unrest of small batches; another job has another unrest. */
@@ -122,6 +132,7 @@ export function trainingLog(task: Task<'training'>, now: number) {
     `Simulated training of ${policyType} on "${datasetName}", ${place === 'cloud' ? gpuType : 'this computer'}`,
     ...lines,
     ...(taskStatus(task, now) === 'stopped' ? ['Stopped by the operator'] : []),
+    ...(taskStatus(task, now) === 'completed' && task.data.fault ? [task.data.fault] : []),
   ].join('\n')
 }
 
@@ -160,7 +171,7 @@ export function finishTraining({ world, task, status }: Ending<'training'>) {
     world.account.credits_remaining += data.heldCredits - data.usedCredits
     world.account.credits_used += data.usedCredits
   }
-  if (status !== 'completed') return
+  if (status !== 'completed' || data.fault) return
   if (data.place === 'local') registerModel(world, task, endedAt)
   else startPull(world, task, endedAt)
 }

@@ -2,7 +2,15 @@ import { isCloudPolicy, trainingPrice } from '../account/cloud-gpus'
 import type { Call, Operation, Route } from '../http/operation'
 import { positiveNumber, requiredText } from '../http/request-body'
 import { findDataset, repairDiagnosis } from '../library/datasets'
-import { pullOf, startPull, trainingLog, trainingPhases, trainingRecord, trainingsOf } from '../library/training'
+import {
+  brokenOff,
+  pullOf,
+  startPull,
+  trainingLog,
+  trainingPhases,
+  trainingRecord,
+  trainingsOf,
+} from '../library/training'
 import { BackendError, invalidRequest } from '../world/backend-error'
 import { hasEnded, startTask, stopTask, taskStatus, tasksOf } from '../world/tasks'
 import type { TrainingData, World } from '../world/world'
@@ -69,8 +77,10 @@ function startTraining({ world, body, now }: Call, place: Place) {
     heldCredits: isCloud ? holdCredits({ world, gpuType, trainSteps, policyType }) : 0,
     usedCredits: null,
     modelId: null,
+    ...(world.trainingFault && { fault: world.trainingFault }),
   }
-  const task = startTask(world, now, 'training', trainingPhases(now, place, trainSteps), data)
+  const phases = trainingPhases(now, place, trainSteps)
+  const task = startTask(world, now, 'training', data.fault ? brokenOff(phases) : phases, data)
   return trainingRecord(world, task, now)
 }
 

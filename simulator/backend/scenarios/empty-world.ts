@@ -84,6 +84,7 @@ export function emptyWorld(): World {
       minimum_reserve_bytes: 5 * GIB,
       zone_warning_bytes: { cache: 20 * GIB, logs: GIB / 2, diagnostics: GIB, temp: 10 * GIB },
     },
+    trainingFault: '',
     terminal: { port: '', mode: 'model' },
   }
 }

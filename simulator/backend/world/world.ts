@@ -34,6 +34,8 @@ export interface World {
   offeredShellVersion: string | null
   resourceIndex: { built: boolean; log: string[] }
   storagePolicy: StoragePolicy
+  /** Why trainings that begin now will break off half-way; empty while nothing is wrong. */
+  trainingFault: string
   /** The handheld terminal; the port is empty while it is not connected. */
   terminal: { port: string; mode: string }
 }
@@ -299,6 +301,8 @@ export interface TrainingData {
   heldCredits: number
   usedCredits: number | null
   modelId: string | null
+  /** Why it breaks off half-way; absent for one that goes well. */
+  fault?: string
 }
 
 export interface StoragePolicy {

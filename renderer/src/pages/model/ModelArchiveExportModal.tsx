@@ -5,7 +5,7 @@ import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { Modal } from '../../shared/kit/Modal'
 import type { JsonObject } from '../../shared/records/record'
-import { observeModelArchiveExport, useActiveModelArchiveExport } from './modelArchiveExport'
+import { startModelArchiveExport, useActiveModelArchiveExport } from './modelArchiveExport'
 import { modelArchiveFileSize, modelDisplayName, modelRecordId } from './modelRecord'
 import { ProgressBar } from './ProgressBar'
 
@@ -37,7 +37,7 @@ export function ModelArchiveExportModal({ model, action, onClose }: ModelArchive
 
   async function start() {
     if (running) return
-    if (await action.run(() => api.startModelArchiveBuild(id))) void observeModelArchiveExport(id)
+    await action.run(() => startModelArchiveExport(id))
   }
 
   return (

@@ -2,6 +2,7 @@ import { RefreshCw, Trash2, Upload } from 'lucide-react'
 import { useState } from 'react'
 import { api, describeTaskError } from '../../shared/api'
 import { loadOptionalResources } from '../../shared/api/tolerant'
+import { writeOrFind } from '../../shared/api/writeOrFind'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
@@ -9,7 +10,9 @@ import { Button, IconButton } from '../../shared/kit/Button'
 import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
 import type { InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
 import { EmptyState } from '../../shared/kit/layout'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
+import { Skeleton } from '../../shared/kit/Skeleton'
 import { pushToast, useActionToastFeedback } from '../../shared/kit/toast'
 import { inlineNameConflictMessage } from '../../shared/nameEdit'
 import { asRecord, type JsonObject } from '../../shared/records/record'
@@ -33,6 +36,7 @@ import { useModelShare } from './useModelShare'
 
 interface Library {
   models: JsonObject[]
+  /** What tells of the models' making and use; empty until it is read. */
   datasets: JsonObject[]
   setup: JsonObject
 }
@@ -40,22 +44,54 @@ interface Library {
 /** All models that this computer has. */
 export function ModelLibrary() {
   const t = useT()
-  const { data, error, reload } = useResource(loadLibrary, [])
-  if (!data) return <ScreenPlaceholder title={t('model.listTitle')} error={error} onRetry={reload} />
-  return <ModelGrid library={data} refreshModelsSilently={() => reload({ silent: true })} />
+  // Fails without the models themselves: "no models" must never stand for "not read".
+  const { data, error, reload } = useResource(
+    async () => modelsNewestFirst(modelListItems({ models: await api.getModels() }, 'models')),
+    [],
+  )
+  const { data: origins } = useResource(loadOrigins, [data])
+  if (data) {
+    const library = { models: data, datasets: origins?.datasets ?? [], setup: origins?.setup ?? {} }
+    return <ModelGrid library={library} refreshModelsSilently={() => reload({ silent: true })} />
+  }
+  if (error) return <ScreenPlaceholder title={t('model.listTitle')} error={error} onRetry={reload} />
+  return <ModelLibrarySkeleton />
 }
 
-/** Fails without the models themselves: "no models" must never stand for "not read". */
-async function loadLibrary(): Promise<Library> {
-  const [models, { datasets, setup }] = await Promise.all([
-    api.getModels(),
-    loadOptionalResources({ datasets: api.getDatasets, setup: api.getSetup }, { datasets: [], setup: {} }),
-  ])
-  return {
-    models: modelsNewestFirst(modelListItems({ models }, 'models')),
-    datasets: modelListItems({ datasets }, 'datasets'),
-    setup: asRecord(setup),
-  }
+async function loadOrigins() {
+  const { datasets, setup } = await loadOptionalResources(
+    { datasets: api.getDatasets, setup: api.getSetup },
+    { datasets: [], setup: {} },
+  )
+  return { datasets: modelListItems({ datasets }, 'datasets'), setup: asRecord(setup) }
+}
+
+/** Null for a model that is no longer there. */
+async function isGone(id: string) {
+  const models = modelListItems({ models: await api.getModels() }, 'models')
+  return models.some((model) => modelRecordId(model) === id) ? undefined : null
+}
+
+function ModelLibrarySkeleton() {
+  const t = useT()
+  return (
+    <div className="models" aria-busy>
+      <header className="models__header">
+        <h1>{t('model.listTitle')}</h1>
+        <IconButton icon={<RefreshCw aria-hidden />} label={t('common.refresh')} disabled />
+        <Button variant="secondary" icon={<Upload aria-hidden />} disabled>
+          {t('model.archive.import')}
+        </Button>
+      </header>
+      <div className="models__grid" role="status" aria-label={t('model.loading')}>
+        {[1, 2, 3, 4, 5, 6].map((card) => (
+          <PanelCard key={card} className="model-card">
+            <Skeleton parts={['title', 'text', 'hint', 'hint', 'control']} />
+          </PanelCard>
+        ))}
+      </div>
+    </div>
+  )
 }
 
 function ModelGrid({
@@ -106,7 +142,14 @@ function ModelGrid({
 
   async function confirmDeletion() {
     if (!deleted || action.busy) return
-    if (!(await action.run(() => api.deleteModel(modelRecordId(deleted))))) return
+    const id = modelRecordId(deleted)
+    const done = await action.run(() =>
+      writeOrFind(
+        () => api.deleteModel(id),
+        () => isGone(id),
+      ),
+    )
+    if (!done) return
     pushToast(t('model.manage.deleted'))
     setDeleted(null)
     void refreshModelsSilently()

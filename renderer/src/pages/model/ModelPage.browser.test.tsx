@@ -152,6 +152,21 @@ test('jobs that are still being read are not called none', async () => {
   await expect.element(page.getByText('Ready to train')).toBeVisible()
 })
 
+test('a training at work shows, and can be stopped, while nothing else is answered', async () => {
+  const never = () => new Promise(() => {})
+  for (const read of ['GET /api/datasets', 'GET /api/setup', 'GET /api/cloud/train-jobs']) answers[read] = never
+  answers['GET /api/local/train-jobs'] = [JOB]
+  answers['POST /api/local/train-jobs/j1/stop'] = () => {
+    answers['GET /api/local/train-jobs'] = [{ ...JOB, status: 'stopping' }]
+    return nobodyThere()
+  }
+  await open()
+  await button('Stop').click()
+  await dialog().getByRole('button', { name: 'Stop' }).click()
+  await expect.element(page.getByText('Stop sent')).toBeVisible()
+  await expect.element(dialog()).not.toBeInTheDocument()
+})
+
 test('a training stays in sight while the list of jobs cannot be read, and its end is told', async () => {
   answers['GET /api/local/train-jobs'] = [JOB]
   answers['GET /api/local/train-jobs/j1'] = JOB
@@ -159,7 +174,7 @@ test('a training stays in sight while the list of jobs cannot be read, and its e
   await open()
   await expect.element(button('Stop')).toBeVisible()
   answers['GET /api/local/train-jobs'] = refusal(1, 'test', 'Out of order')
-  await expect.element(page.getByText('Could not connect to the cloud').first()).toBeVisible()
+  await expect.element(page.getByText('Out of order').first()).toBeVisible()
   await expect.element(button('Stop')).toBeVisible()
   const done = { ...JOB, status: 'succeeded', model_registered: true, model_id: 'm/1' }
   answers['GET /api/local/train-jobs'] = [done]
@@ -208,6 +223,24 @@ describe('the models', () => {
     await unmount()
     await render(<ToastPortal />)
     late.give({ status: 'ready', bytes_done: 1, bytes_total: 1 })
+    await expect.element(page.getByText('The backend did not return a model download URL.')).toBeVisible()
+  })
+
+  test('are exported also when answers are lost on the way', async () => {
+    let packaging = { status: 'idle' } as object
+    answers['GET /api/models/export-build/active'] = () => packaging
+    answers['POST /api/models/a/export-build'] = () => {
+      packaging = { status: 'packaging', model_id: 'a' }
+      return nobodyThere()
+    }
+    answers['GET /api/models/a/export-progress'] = () => {
+      answers['GET /api/models/a/export-progress'] = { status: 'ready', bytes_done: 1, bytes_total: 1 }
+      return nobodyThere()
+    }
+    answers['GET /api/models/a/export'] = {}
+    await open('models')
+    await button('Export').first().click()
+    await dialog().getByRole('button', { name: 'Export' }).click()
     await expect.element(page.getByText('The backend did not return a model download URL.')).toBeVisible()
   })
 

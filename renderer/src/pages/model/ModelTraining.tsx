@@ -1,13 +1,10 @@
-import { useCallback, useRef } from 'react'
-import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api } from '../../shared/api'
-import { hasResourceWarning, loadOptionalResources } from '../../shared/api/tolerant'
+import { loadOptionalResources } from '../../shared/api/tolerant'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
-import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/kit/toast'
-import { asRecord, type JsonObject } from '../../shared/records/record'
+import { asRecord } from '../../shared/records/record'
 import { ModelGr00tPreparationModal } from './ModelGr00tPreparationModal'
 import { ModelTrainingJobConfirmModal } from './ModelTrainingJobConfirmModal'
 import { ModelTrainingStartConfirmModal } from './ModelTrainingStartConfirmModal'
@@ -23,15 +20,7 @@ import { trainingLogModalViewModel } from './trainingLogModalViewModel'
 import { useGr00tPreparation } from './useGr00tPreparation'
 import { useModelTrainingJobWorkspace } from './useModelTrainingJobWorkspace'
 import { type TrainingPageData, useTrainingForm } from './useTrainingForm'
-
-/** Trains policies on recorded datasets, on this computer or on a rented GPU. */
-export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
-  const t = useT()
-  const { data, error, reload } = useResource(loadTrainingPage, [])
-  const lists = useTrainingJobLists()
-  if (!data) return <ScreenPlaceholder title={t('model.title')} error={error} onRetry={reload} />
-  return <TrainingWorkbench data={data} lists={lists} onOpenCloudAuth={onOpenCloudAuth} />
-}
+import { useTrainingJobLists } from './useTrainingJobLists'
 
 /** A list that is missing only takes away what needs it. */
 async function loadTrainingPage(): Promise<TrainingPageData> {
@@ -53,35 +42,34 @@ async function loadTrainingPage(): Promise<TrainingPageData> {
   }
 }
 
-interface TrainingWorkbenchProps {
-  data: TrainingPageData
-  lists: ReturnType<typeof useTrainingJobLists>
-  onOpenCloudAuth: () => void
-}
+const NOT_READ_YET: TrainingPageData = { datasets: [], computeHardware: [], cloudModels: [], setup: {}, warnings: [] }
 
-function TrainingWorkbench({ data, lists, onOpenCloudAuth }: TrainingWorkbenchProps) {
+/**
+ * Trains policies on recorded datasets, on this computer or on a rented GPU. What is at work shows at once, whatever
+ * the form still waits for.
+ */
+export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   const t = useT()
+  const page = useResource(loadTrainingPage, [])
+  const data = page.data ?? NOT_READ_YET
+  const lists = useTrainingJobLists()
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'model-training-action-feedback' })
-  const jobs = useModelTrainingJobWorkspace({ action, ...lists })
-  const form = useTrainingForm({
-    data,
-    jobs,
-    jobsLoading: lists.loading,
-    jobWarnings: lists.warnings,
-    action,
-    reloadTrainingJobsSilently: lists.reloadTrainingJobsSilently,
-  })
+  const jobs = useModelTrainingJobWorkspace({ action, lists })
+  const form = useTrainingForm({ data, jobs, lists, action })
   const gr00t = useGr00tPreparation(action)
 
   const { target, job, evidence } = jobs
   const metrics = trainingLossMetricsFromEvidence(evidence?.detail, job, evidence?.logs)
-  const entries = trainingHistoryEntries(lists.localJobs, lists.cloudJobs)
+  const jobsLoading = lists.local.loading || lists.cloud.loading
+  const entries = trainingHistoryEntries(lists.local.jobs, lists.cloud.jobs)
   return (
     <div className="training">
       <h1 className="visually-hidden">{t('model.title')}</h1>
       <TrainingFormSection
         form={form}
+        loading={!page.data}
+        onRetry={() => page.reload({ silent: true })}
         busy={action.busy && !jobs.confirmation && !form.savingHardware}
         onOpenCloudAuth={onOpenCloudAuth}
         onPrepareGr00t={gr00t.open}
@@ -89,7 +77,7 @@ function TrainingWorkbench({ data, lists, onOpenCloudAuth }: TrainingWorkbenchPr
       <div className="training__jobs">
         <TrainingCurrentJobSection
           viewModel={target && job && buildTrainingCurrentJobViewModel(job, target.mode, metrics, t)}
-          loading={lists.loading}
+          loading={jobsLoading}
           idleTrainSteps={form.trainSteps}
           busy={action.busy}
           canRefresh={jobs.canRefresh}
@@ -100,8 +88,8 @@ function TrainingWorkbench({ data, lists, onOpenCloudAuth }: TrainingWorkbenchPr
         />
         <TrainingHistorySection
           rows={trainingHistoryRows(entries, jobs.selected, data.datasets, t)}
-          loading={lists.loading}
-          incomplete={lists.incomplete}
+          loading={jobsLoading}
+          unread={[lists.local.error, lists.cloud.error && t('common.apiUnavailable')].filter(Boolean)}
           onSelect={jobs.select}
           onDelete={jobs.askToDelete}
         />
@@ -110,7 +98,7 @@ function TrainingWorkbench({ data, lists, onOpenCloudAuth }: TrainingWorkbenchPr
         <ModelGr00tPreparationModal
           gr00t={gr00t}
           busy={action.busy}
-          canTrain={!jobs.observed && !form.localJobsUnavailable && form.dataset !== null && form.trainSteps !== null}
+          canTrain={!jobs.observed && !lists.local.error && form.dataset !== null && form.trainSteps !== null}
           onStartTraining={() => {
             gr00t.close()
             form.startGr00t()
@@ -119,7 +107,7 @@ function TrainingWorkbench({ data, lists, onOpenCloudAuth }: TrainingWorkbenchPr
       )}
       {jobs.logsOpen && target && (
         <TrainingLogModal
-          log={trainingLogModalViewModel(target, job, evidence, t)}
+          log={trainingLogModalViewModel(target, job, evidence, data.datasets, t)}
           onClose={() => jobs.setLogsOpen(false)}
         />
       )}
@@ -134,31 +122,4 @@ function TrainingWorkbench({ data, lists, onOpenCloudAuth }: TrainingWorkbenchPr
       )}
     </div>
   )
-}
-
-/** The jobs of both places. A list that cannot be read again stays as it was: its jobs have not gone. */
-function useTrainingJobLists() {
-  const { authenticated, sessionStatus, accountRevision } = useCloudAccount()
-  const cloudEnabled = sessionStatus === 'ready' && authenticated
-  const known = useRef<{ localJobs: JsonObject[]; cloudJobs: JsonObject[] }>({ localJobs: [], cloudJobs: [] })
-  const { data, status, reload } = useResource(async () => {
-    const page = await loadOptionalResources(
-      { localJobs: api.getLocalTrainJobs, cloudJobs: async () => (cloudEnabled ? api.getCloudTrainJobs() : []) },
-      { localJobs: null, cloudJobs: null },
-    )
-    known.current = {
-      localJobs: page.localJobs === null ? known.current.localJobs : modelListItems(page, 'localJobs'),
-      cloudJobs: page.cloudJobs === null ? known.current.cloudJobs : modelListItems(page, 'cloudJobs'),
-    }
-    return { ...known.current, warnings: page.warnings }
-  }, [cloudEnabled, accountRevision])
-  const warnings = data?.warnings ?? []
-  return {
-    localJobs: data?.localJobs ?? [],
-    cloudJobs: data?.cloudJobs ?? [],
-    warnings,
-    incomplete: hasResourceWarning(warnings, 'localJobs') || hasResourceWarning(warnings, 'cloudJobs'),
-    loading: status === 'loading' || status === 'idle',
-    reloadTrainingJobsSilently: useCallback(() => reload({ silent: true }), [reload]),
-  }
 }

@@ -5,6 +5,7 @@ import { Button, IconButton } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
 import { Notice } from '../../shared/kit/layout'
 import { PanelCard } from '../../shared/kit/PanelCard'
+import { Skeleton } from '../../shared/kit/Skeleton'
 import { ProgressBar } from './ProgressBar'
 import { TrainingLossChart } from './TrainingLossChart'
 import { TrainingStateBadge } from './TrainingStateBadge'
@@ -30,9 +31,9 @@ export function TrainingCurrentJobSection(props: TrainingCurrentJobSectionProps)
   if (viewModel) return <TrainingJobCard {...props} job={viewModel} />
   if (loading) {
     return (
-      <PanelCard className="training-job">
+      <PanelCard className="training-job" busy>
         <CardHeader title={t('model.current')} />
-        <p role="status">{t('common.loading')}</p>
+        <Skeleton parts={['title', 'text', 'hint', 'control']} />
       </PanelCard>
     )
   }

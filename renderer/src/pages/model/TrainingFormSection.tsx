@@ -1,11 +1,12 @@
-import { Info, Play } from 'lucide-react'
+import { Info, Play, RefreshCw } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
 import { datasetDisplayName, datasetEpisodeCount, datasetRecordId } from '../../shared/dataset'
 import { useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
-import { ProductAccessGate } from '../../shared/kit/layout'
+import { ErrorNotice, ProductAccessGate } from '../../shared/kit/layout'
 import { PanelCard } from '../../shared/kit/PanelCard'
+import { Skeleton } from '../../shared/kit/Skeleton'
 import { ModelTrainingInfoModal } from './ModelTrainingInfoModal'
 import { TrainingPrice } from './TrainingPrice'
 import { computeHardwareTargetId, trainingHardwareAvailable, trainingHardwareLabel } from './trainingHardware'
@@ -14,18 +15,24 @@ import type { TrainingForm } from './useTrainingForm'
 
 interface TrainingFormSectionProps {
   form: TrainingForm
+  /** What can be chosen is still being read. */
+  loading: boolean
+  onRetry: () => unknown
   busy: boolean
   onOpenCloudAuth: () => void
   onPrepareGr00t: () => void
 }
 
-export function TrainingFormSection({ form, busy, onOpenCloudAuth, onPrepareGr00t }: TrainingFormSectionProps) {
+export function TrainingFormSection(props: TrainingFormSectionProps) {
+  const { form, loading, onRetry, busy, onOpenCloudAuth, onPrepareGr00t } = props
   const t = useT()
   const [info, setInfo] = useState<'dataset' | 'policy' | null>(null)
   const { locked, data } = form
   const openDataset = () => {
     window.location.hash = form.datasetId ? `#/data?dataset_id=${encodeURIComponent(form.datasetId)}` : '#/data'
   }
+  if (loading) return <TrainingFormSkeleton />
+  const unread = data.warnings.find(({ key }) => key === 'datasets' || key === 'computeHardware')
   return (
     <PanelCard className="training-form">
       <CardHeader title={t('model.config')}>
@@ -33,6 +40,14 @@ export function TrainingFormSection({ form, busy, onOpenCloudAuth, onPrepareGr00
           {t('model.backToData')}
         </button>
       </CardHeader>
+      {unread && (
+        <div className="training-form__unread">
+          <ErrorNotice error={unread.message} />
+          <Button variant="secondary" compact icon={<RefreshCw aria-hidden />} onClick={() => onRetry()}>
+            {t('common.refresh')}
+          </Button>
+        </div>
+      )}
       <Field label={t('model.hardware')} hint={<TrainingPrice form={form} />}>
         {(id) => (
           <select
@@ -42,7 +57,7 @@ export function TrainingFormSection({ form, busy, onOpenCloudAuth, onPrepareGr00
             onChange={(event) => form.changeHardware(event.currentTarget.value)}
           >
             <option value="" disabled>
-              {t('model.hardware.selectRequired')}
+              {t(form.offersLocal ? 'model.hardware' : 'model.hardware.selectRequired')}
             </option>
             {form.hardwareOptions.map((hardware, index) => {
               const target = computeHardwareTargetId(hardware)
@@ -164,11 +179,27 @@ export function TrainingFormSection({ form, busy, onOpenCloudAuth, onPrepareGr00
               </Button>
             )}
             {form.lacksCredits && <p className="model-field__error">{t('model.hardware.insufficientCredits')}</p>}
-            {form.cloudOutOfReach && <p className="model-field__error">{t('common.apiUnavailable')}</p>}
+            {form.unavailable && <p className="model-field__error">{form.unavailable}</p>}
           </div>
         </div>
       </ProductAccessGate>
       {info && <ModelTrainingInfoModal subject={info} form={form} onClose={() => setInfo(null)} />}
+    </PanelCard>
+  )
+}
+
+function TrainingFormSkeleton() {
+  const t = useT()
+  return (
+    <PanelCard className="training-form" busy>
+      <CardHeader title={t('model.config')} />
+      {(['model.hardware', 'model.dataset', 'model.policy', 'model.trainSteps'] as const).map((label) => (
+        <div key={label} className="model-field">
+          <span className="field__label">{t(label)}</span>
+          <Skeleton parts={['control', 'hint']} />
+        </div>
+      ))}
+      <Skeleton parts={['control']} />
     </PanelCard>
   )
 }

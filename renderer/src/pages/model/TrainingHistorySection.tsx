@@ -4,6 +4,7 @@ import { IconButton } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
 import { Notice } from '../../shared/kit/layout'
 import { PanelCard } from '../../shared/kit/PanelCard'
+import { Skeleton } from '../../shared/kit/Skeleton'
 import { TrainingStateBadge } from './TrainingStateBadge'
 import type { TrainingHistoryRowViewModel } from './trainingHistoryViewModel'
 import type { TrainingJobTarget } from './trainingJob'
@@ -11,19 +12,25 @@ import type { TrainingJobTarget } from './trainingJob'
 interface TrainingHistorySectionProps {
   rows: readonly TrainingHistoryRowViewModel[]
   loading: boolean
-  /** Some jobs could not be read, so the list may not be whole. */
-  incomplete: boolean
+  /** Why some jobs could not be read, so that the list may not be whole. */
+  unread: readonly string[]
   onSelect: (target: TrainingJobTarget) => void
   onDelete: (target: TrainingJobTarget) => void
 }
 
-export function TrainingHistorySection({ rows, loading, incomplete, onSelect, onDelete }: TrainingHistorySectionProps) {
+const ROWS_TO_COME = [1, 2, 3, 4]
+
+export function TrainingHistorySection({ rows, loading, unread, onSelect, onDelete }: TrainingHistorySectionProps) {
   const t = useT()
   return (
-    <PanelCard as="article" className="training-history">
+    <PanelCard as="article" className="training-history" busy={loading}>
       <CardHeader title={t('model.history')} />
-      {incomplete && <Notice tone="warning">{t('common.apiUnavailable')}</Notice>}
-      {rows.length === 0 && !incomplete && <p>{t(loading ? 'common.loading' : 'model.empty.jobsBody')}</p>}
+      {unread.map((reason) => (
+        <Notice key={reason} tone="warning">
+          {reason}
+        </Notice>
+      ))}
+      {rows.length === 0 && !loading && unread.length === 0 && <p>{t('model.empty.jobsBody')}</p>}
       <ul>
         {rows.map((row) => (
           <li key={row.key} data-selected={row.selected}>
@@ -50,6 +57,12 @@ export function TrainingHistorySection({ rows, loading, incomplete, onSelect, on
             )}
           </li>
         ))}
+        {loading &&
+          ROWS_TO_COME.slice(rows.length).map((row) => (
+            <li key={row} aria-hidden>
+              <Skeleton parts={['title', 'text', 'hint']} />
+            </li>
+          ))}
       </ul>
     </PanelCard>
   )

@@ -1,10 +1,12 @@
 import { useSyncExternalStore } from 'react'
-import { api, describeApiError } from '../../shared/api'
+import { ApiError, api, describeApiError } from '../../shared/api'
 import { t } from '../../shared/i18n'
 import { pushErrorToast, pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject, num, str } from '../../shared/records/record'
 
 const POLL_MS = 500
+/** For so long nobody may answer; the packaging goes on meanwhile. */
+const PATIENCE_MS = 60_000
 
 interface ActiveModelArchiveExport {
   /** The model's. */
@@ -47,7 +49,7 @@ function exportProgressFromState(state: JsonObject): ModelArchiveExportProgress 
 }
 
 /** Follows the packaging of a model to its end, then saves the archive. Does nothing while another is followed. */
-export async function observeModelArchiveExport(id: string, progress: ModelArchiveExportProgress | null = null) {
+async function observeModelArchiveExport(id: string, progress: ModelArchiveExportProgress | null = null) {
   if (active) return
   publish({ id, progress, downloading: false })
   try {
@@ -59,9 +61,21 @@ export async function observeModelArchiveExport(id: string, progress: ModelArchi
   }
 }
 
+const pause = () => new Promise((resolve) => setTimeout(resolve, POLL_MS))
+
 async function isPackaged(id: string): Promise<boolean> {
+  let lastAnswer = Date.now()
   for (;;) {
-    const state = asRecord(await api.getModelArchiveBuildProgress(id))
+    let state: JsonObject
+    try {
+      state = asRecord(await api.getModelArchiveBuildProgress(id))
+      lastAnswer = Date.now()
+    } catch (error) {
+      const isGone = error instanceof ApiError && error.status === 404
+      if (isGone || Date.now() - lastAnswer > PATIENCE_MS) throw error
+      await pause()
+      continue
+    }
     const progress = exportProgressFromState(state)
     switch (state.status) {
       case 'ready':
@@ -77,7 +91,7 @@ async function isPackaged(id: string): Promise<boolean> {
         return false
       default:
         publish({ id, progress, downloading: false })
-        await new Promise((resolve) => setTimeout(resolve, POLL_MS))
+        await pause()
     }
   }
 }
@@ -87,6 +101,18 @@ async function download(id: string) {
   if (!address) throw new Error(t('model.archive.downloadMissing'))
   await api.downloadUrl(address)
   pushToast(t('model.archive.exported'))
+}
+
+/** Begins to package a model, or takes up what the backend packages already. */
+export async function startModelArchiveExport(id: string) {
+  try {
+    await api.startModelArchiveBuild(id)
+    void observeModelArchiveExport(id)
+  } catch (error) {
+    // An answer that was lost, or a packaging from before the page was loaded.
+    await resumeModelArchiveExport(() => true)
+    if (active?.id !== id) throw error
+  }
 }
 
 /** Takes up the packaging that a page before this one has begun. */

@@ -8,11 +8,10 @@ import {
   jobLossSeries,
   jobStatus,
   jobTotalSteps,
-  percent,
+  resultCanBeFetched,
   type TrainingMode,
   toNumber,
-  trainingJobProgressIsIndeterminate,
-  trainingJobProgressPhase,
+  trainingJobProgress,
   trainingJobSelectedGpuType,
   trainingJobStatusLabel,
   trainingJobTone,
@@ -35,10 +34,7 @@ export function buildTrainingCurrentJobViewModel(
   const metrics = trainingMetrics(job)
   const status = trainingJobUiStatus(job, mode)
   const message = progressMessage(job, t)
-  const done = percent(job)
-  const indeterminate = trainingJobProgressIsIndeterminate(job, mode)
-  const value = indeterminate ? t('model.training.inProgress') : done === null ? '—' : `${done}%`
-  const isOver = ['succeeded', 'failed', 'cancelled', 'unavailable'].includes(status)
+  const { phase, percent, indeterminate } = trainingJobProgress(job, mode)
   const loss = toNumber(firstPresent(lossMetrics, 'last_loss', 'lastLoss'))
   const statusLabel = trainingJobStatusLabel(job, mode, t)
   const syncError = asRecord(firstPresent(job, 'upstream_sync_error', 'upstreamSyncError'))
@@ -56,13 +52,12 @@ export function buildTrainingCurrentJobViewModel(
     ]
       .filter(Boolean)
       .join(' · '),
-    // A training that is over has no phase; naming its first one would look like a new beginning.
-    progressLabel: [isOver ? '' : t(`model.training.phase.${trainingJobProgressPhase(job, mode)}`), value]
-      .filter(Boolean)
-      .join(' · '),
+    progressLabel: phase
+      ? `${t(`model.training.phase.${phase}`)} · ${indeterminate ? t('model.training.inProgress') : `${percent}%`}`
+      : statusLabel,
     progressIndeterminate: indeterminate,
-    progressPercent: done,
-    timingLabel: timingText(job, metrics, t),
+    progressPercent: percent,
+    timingLabel: phase ? timingText(job, metrics, t) : '',
     syncNotice: syncText && t('model.training.syncWarning', { error: syncText }),
     errorNotice: trainingJobErrorMessage(job),
     downloadCancelledNotice:
@@ -73,7 +68,7 @@ export function buildTrainingCurrentJobViewModel(
     lossChartPoints: jobLossSeries(job),
     lossChartTotalSteps: jobTotalSteps(job),
     lossChartRunning: status === 'training',
-    canRedownload: status === 'download_failed' || status === 'awaiting_download',
+    canRedownload: resultCanBeFetched(job, mode),
     runHref: isRunnable && modelId ? `#/run?model_id=${encodeURIComponent(modelId)}` : '',
   }
 }
@@ -82,7 +77,7 @@ function timingText(job: JsonObject, metrics: JsonObject, t: Translator): string
   const eta = str(firstPresent(metrics, 'eta_display', 'etaDisplay'), '')
   if (eta) return t('model.current.eta', { eta })
   const left = trainingStepsRemaining(job)
-  if (left !== null) return t('model.stepsLeft', { count: left })
+  if (left !== null) return left > 0 ? t('model.stepsLeft', { count: left }) : ''
   const total = jobTotalSteps(job)
   return total === null ? t('model.current.stepsUnknown') : t('model.current.awaitingSteps', { count: total })
 }

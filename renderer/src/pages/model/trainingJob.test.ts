@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { cloudTrainLocalPullState } from '../../shared/cloudTrainPullState'
+import { setLanguage, t } from '../../shared/i18n'
+import { buildTrainingCurrentJobViewModel } from './trainingCurrentJobViewModel'
 import {
   isObservedTrainingJob,
   jobCurrentStep,
@@ -18,7 +20,8 @@ test.each([
   [{ status: 'running', metadata: { user_cancelled: true } }, 'local', 'cancelled', 'prepare', true],
   [{ status: 'stopping', stage: 'training' }, 'local', 'training', 'train', true],
   [{ status: 'preparing', stage: 'instance_wait' }, 'cloud', 'preparing', 'provision', true],
-  [{ status: 'failed', stage: 'training' }, 'local', 'training', 'train', false],
+  [{ status: 'failed', stage: 'training' }, 'local', 'failed', 'prepare', false],
+  [{ status: 'completed', stage: 'model_register' }, 'local', 'succeeded', 'artifact', false],
   [{ status: 'error' }, 'local', 'failed', 'prepare', false],
   [{ status: 'failed', model_registered: true }, 'cloud', 'succeeded', 'prepare', false],
   [{ status: 'succeeded' }, 'local', 'succeeded', 'prepare', false],
@@ -71,4 +74,17 @@ test('the losses are those of the answer that is furthest, one without a loss ne
   const longer = answer(400, [1, 1], [2, 1])
   expect(trainingLossMetricsFromEvidence(early, longer, answer(400, [1, 1], [2, 1]))).toBe(longer.training_metrics)
   expect(trainingLossMetricsFromEvidence(undefined)).toEqual({})
+})
+
+test.each([
+  [{ status: 'running', train_steps: 1000, current_step: 150, progress_percent: 36 }, 'Training · 15%', 15],
+  [{ status: 'failed', stage: 'training', train_steps: 1000, current_step: 120 }, 'Error', null],
+  [{ status: 'succeeded', progress_percent: 100 }, 'Waiting for download', null],
+  [{ status: 'succeeded', progress_percent: 100, ...pull('cancelled') }, 'Succeeded', null],
+  [{ status: 'succeeded', progress_percent: 40, ...pull('downloading') }, 'Download · 40%', 40],
+])('the card tells of %j: %s', (job, progressLabel, progressPercent) => {
+  setLanguage('en')
+  const card = buildTrainingCurrentJobViewModel({ training_metrics: { eta_display: '1:08' }, ...job }, 'cloud', {}, t)
+  expect(card).toMatchObject({ progressLabel, progressPercent })
+  expect(card.timingLabel !== '').toBe(progressLabel.includes('·'))
 })

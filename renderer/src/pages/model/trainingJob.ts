@@ -169,13 +169,19 @@ export function trainingJobUiStatus(job: JsonObject, mode: TrainingMode): Traini
     if (pull !== 'inactive') return CLOUD_RESULT[pull]
     if (isTrainJobSucceeded(status)) return 'downloading'
   }
+  // Its stage goes on naming the work in which the job has ended.
+  if (isTrainJobSucceeded(status)) return 'succeeded'
+  if (status === 'failed' || status === 'error') return 'failed'
   if (status === 'queued' || stageNames('queue')) return 'queued'
   if (status === 'uploading' || stageNames('artifact', 'register')) return 'uploading'
   if (status === 'preparing' || stageNames('upload', 'prepar', 'instance', 'provision')) return 'preparing'
   if (status === 'running' || status === 'training' || stageNames('train')) return 'training'
-  if (isTrainJobSucceeded(status)) return 'succeeded'
-  return status === 'failed' || status === 'error' ? 'failed' : 'unavailable'
+  return 'unavailable'
 }
+
+/** Whether the result of a finished cloud training is still to be fetched, and nobody fetches it. */
+export const resultCanBeFetched = (job: JsonObject, mode: TrainingMode) =>
+  ['failed', 'not_started', 'cancelled'].includes(cloudTrainLocalPullState(job, mode))
 
 const LABELS = {
   queued: 'status.queued',
@@ -219,8 +225,27 @@ export function trainingJobProgressPhase(job: JsonObject, mode: TrainingMode): T
   return stage.includes('upload') ? 'upload' : 'prepare'
 }
 
-/** Whether the job goes on without anyone knowing how far it is. */
-export function trainingJobProgressIsIndeterminate(job: JsonObject, mode: TrainingMode): boolean {
-  if (!PROGRESSING.includes(trainingJobUiStatus(job, mode))) return false
-  return ['queue', 'provision', 'prepare'].includes(trainingJobProgressPhase(job, mode)) || percent(job) === null
+/** How far the phase is in which the job goes on; null when nobody knows. */
+function phasePercent(job: JsonObject, mode: TrainingMode): number | null {
+  const phase = trainingJobProgressPhase(job, mode)
+  // The job's own figure may count all phases together.
+  if (phase === 'train') return trainedPercent(job) ?? percent(job)
+  return phase === 'upload' || phase === 'download' ? percent(job) : null
+}
+
+function trainedPercent(job: JsonObject): number | null {
+  const [current, total] = [jobCurrentStep(job), jobTotalSteps(job)]
+  return current === null || total === null ? null : Math.min(100, Math.round((100 * current) / total))
+}
+
+/** How far the job is: in its phase while it goes on, which is null afterwards, else altogether. */
+export function trainingJobProgress(job: JsonObject, mode: TrainingMode) {
+  const status = trainingJobUiStatus(job, mode)
+  if (PROGRESSING.includes(status)) {
+    const done = phasePercent(job, mode)
+    return { phase: trainingJobProgressPhase(job, mode), percent: done, indeterminate: done === null }
+  }
+  // The figure of the training says nothing of a result that is not here.
+  const isMissing = status === 'expired' || resultCanBeFetched(job, mode)
+  return { phase: null, percent: isMissing ? null : percent(job), indeterminate: false }
 }

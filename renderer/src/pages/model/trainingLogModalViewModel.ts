@@ -1,6 +1,6 @@
 import type { Translator } from '../../shared/i18n'
 import { firstPresent, type JsonObject, str } from '../../shared/records/record'
-import { modelDatasetLabel, modelDisplayName } from './modelRecord'
+import { modelDatasetLabel } from './modelRecord'
 import {
   jobLossSeries,
   jobTotalSteps,
@@ -24,14 +24,13 @@ export function trainingLogModalViewModel(
   { mode, id }: TrainingJobTarget,
   job: JsonObject | null,
   evidence: TrainingEvidence | null,
+  datasets: readonly JsonObject[],
   t: Translator,
 ) {
   const errorMessage = job ? trainingJobErrorMessage(job) : ''
   const series = jobLossSeries({ training_metrics: trainingLossMetricsFromEvidence(job, evidence?.logs) })
   return {
-    hint: job
-      ? `${modelDisplayName(job, modelDatasetLabel(job, [], id))} · ${trainingJobStatusLabel(job, mode, t)}`
-      : id,
+    hint: job ? `${modelDatasetLabel(job, datasets, id)} · ${trainingJobStatusLabel(job, mode, t)}` : id,
     lossPoints: series,
     totalSteps: job && jobTotalSteps(job),
     unavailableMessage: evidence?.detailError ?? '',

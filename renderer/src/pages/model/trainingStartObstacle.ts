@@ -6,12 +6,14 @@ import type { TrainingMode } from './trainingJob'
 interface TrainingStartSituation {
   mode: TrainingMode
   jobActive: boolean
-  jobsUnavailable: boolean
+  /** Why nobody knows whether a training is at work. */
+  jobsError: string
   catalogUnavailable: boolean
   datasetId: string
   trainSteps: number | null
   batchSizeValid: boolean
   hardware: JsonObject | null
+  offersLocal: boolean
   sessionReady: boolean
   authenticated: boolean
 }
@@ -21,9 +23,11 @@ export function trainingStartObstacle(situation: TrainingStartSituation, t: Tran
   const { mode, hardware } = situation
   const isCloud = mode === 'cloud'
   if (situation.jobActive) return t('model.activeConflict')
-  if (situation.jobsUnavailable || (isCloud && situation.catalogUnavailable)) return t('common.apiUnavailable')
+  if (situation.jobsError) return situation.jobsError
+  if (isCloud && situation.catalogUnavailable) return t('common.apiUnavailable')
   if (!situation.datasetId) return t('model.dataset')
   if (situation.trainSteps === null || !situation.batchSizeValid) return t('model.trainStepsPositive')
+  if (!hardware && situation.offersLocal) return t('model.hardware')
   if (!hardware || !trainingHardwareAvailable(hardware)) {
     return t(isCloud ? 'model.hardware.selectRequired' : 'model.hardware.unavailable')
   }

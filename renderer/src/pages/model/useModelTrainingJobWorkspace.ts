@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { api, describeApiError } from '../../shared/api'
+import { writeOrFind } from '../../shared/api/writeOrFind'
 import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
@@ -10,6 +11,8 @@ import { modelPolicyType, modelsNewestFirst } from './modelRecord'
 import {
   isObservedTrainingJob,
   jobId,
+  jobStatus,
+  resultCanBeFetched,
   type TrainingJobTarget,
   type TrainingMode,
   trainingJobTargetKey,
@@ -18,6 +21,7 @@ import {
 import { showTrainingFailure } from './trainingJobError'
 import type { TrainingEvidence } from './trainingLogModalViewModel'
 import { OBSERVATION_INTERVAL_MS } from './useObservedWork'
+import type { TrainingJobLists } from './useTrainingJobLists'
 
 const OPERATIONS = {
   local: {
@@ -43,21 +47,11 @@ interface TrainingStartContext {
 
 interface ModelTrainingJobWorkspaceProps {
   action: AsyncAction
-  localJobs: readonly JsonObject[]
-  cloudJobs: readonly JsonObject[]
-  /** A list could not be read the last time. */
-  incomplete: boolean
-  reloadTrainingJobsSilently: () => Promise<unknown>
+  lists: TrainingJobLists
 }
 
 /** Follows the training that is at work, and lets the operator look at former ones. */
-export function useModelTrainingJobWorkspace({
-  action,
-  localJobs,
-  cloudJobs,
-  incomplete,
-  reloadTrainingJobsSilently,
-}: ModelTrainingJobWorkspaceProps) {
+export function useModelTrainingJobWorkspace({ action, lists }: ModelTrainingJobWorkspaceProps) {
   const t = useT()
   const [selected, setSelected] = useState<TrainingJobTarget | null>(null)
   const [evidence, setEvidence] = useState<(TrainingEvidence & { key: string }) | null>(null)
@@ -69,16 +63,19 @@ export function useModelTrainingJobWorkspace({
   const lastObserved = useRef<TrainingJobTarget | null>(null)
   const reading = useRef(0)
 
-  const jobsOf = (mode: TrainingMode) => (mode === 'cloud' ? cloudJobs : localJobs)
+  const { reloadSilently } = lists
+  const jobsOf = (mode: TrainingMode) => lists[mode].jobs
   const findJob = ({ mode, id }: TrainingJobTarget) => jobsOf(mode).find((job) => id && jobId(job) === id) ?? null
 
-  const observedMode: TrainingMode = localJobs.some((job) => isObservedTrainingJob(job, 'local')) ? 'local' : 'cloud'
+  const observedMode: TrainingMode = jobsOf('local').some((job) => isObservedTrainingJob(job, 'local'))
+    ? 'local'
+    : 'cloud'
   const observedJob = jobsOf(observedMode).find((job) => isObservedTrainingJob(job, observedMode)) ?? null
   const observed: TrainingJobTarget | null = observedJob && { mode: observedMode, id: jobId(observedJob) }
   const observedKey = trainingJobTargetKey(observed)
   const target = observed ?? selected
   const targetKey = trainingJobTargetKey(target)
-  const newestCloudId = jobId(modelsNewestFirst(cloudJobs)[0])
+  const newestCloudId = jobId(modelsNewestFirst(jobsOf('cloud'))[0])
   const isNewest = target !== null && (target.mode === 'local' || target.id === newestCloudId)
 
   const listed = observedJob ?? (target && findJob(target))
@@ -114,7 +111,13 @@ export function useModelTrainingJobWorkspace({
   })
   const observeEvidence = useCallback(() => latestRead.current(), [])
   useSilentObservation(observed !== null && observed.id !== '', OBSERVATION_INTERVAL_MS, observeEvidence)
-  useSilentObservation(observed !== null || incomplete, OBSERVATION_INTERVAL_MS, reloadTrainingJobsSilently)
+  // Neither list waits for the other.
+  const isIncomplete = Boolean(lists.local.error || lists.cloud.error)
+  const observeLists = useCallback(() => {
+    void reloadSilently('local')
+    void reloadSilently('cloud')
+  }, [reloadSilently])
+  useSilentObservation(observed !== null || isIncomplete, OBSERVATION_INTERVAL_MS, observeLists)
 
   const followObserved = useEffectEvent(() => {
     if (observed) {
@@ -183,13 +186,15 @@ export function useModelTrainingJobWorkspace({
 
   async function refresh() {
     if (!target || !job || action.busy) return
-    const status = trainingJobUiStatus(job, target.mode)
-    const downloadsAgain =
-      target.mode === 'cloud' && isNewest && ['download_failed', 'awaiting_download'].includes(status)
+    const downloadsAgain = isNewest && resultCanBeFetched(job, target.mode)
     const done = await action.run(async () => {
-      if (downloadsAgain) await api.pullCloudTrainJob(target.id)
-      await reloadTrainingJobsSilently()
-      await readEvidence()
+      try {
+        if (downloadsAgain) await api.pullCloudTrainJob(target.id)
+      } finally {
+        // Whatever was answered: the backend may have begun.
+        await reloadSilently(target.mode)
+        await readEvidence()
+      }
     })
     if (done && downloadsAgain) pushToast(t('model.training.redownloadStarted'))
   }
@@ -199,16 +204,32 @@ export function useModelTrainingJobWorkspace({
     const { mode, id } = confirmation.target
     const isStop = confirmation.action === 'stop'
     const done = await action.run(
-      () => OPERATIONS[mode][confirmation.action](id),
+      () =>
+        writeOrFind(
+          () => OPERATIONS[mode][confirmation.action](id),
+          async () => {
+            const seen = await reloadSilently(mode)
+            if (!seen.ok || seen.data.error) return undefined
+            const job = seen.data.jobs.find((candidate) => jobId(candidate) === id)
+            const isAtWork = job && isObservedTrainingJob(job, mode) && jobStatus(job) !== 'stopping'
+            return (isStop ? isAtWork : job) ? undefined : null
+          },
+        ),
       t(isStop ? 'model.confirm.stopSent' : 'model.confirm.deleted'),
     )
     if (!done) return
     if (!isStop) setLogsOpen(false)
     setConfirmation(null)
-    void reloadTrainingJobsSilently()
+    void reloadSilently(mode)
   }
 
   const isObserved = observed !== null && job !== null && isObservedTrainingJob(job, observed.mode)
+  /** A download that was stopped would only be taken up again by the backend. */
+  const canStop = isObserved && observed.id !== '' && trainingJobUiStatus(job, observed.mode) !== 'downloading'
+  const isOverdue =
+    confirmation?.action === 'stop' && !(canStop && trainingJobTargetKey(confirmation.target) === observedKey)
+  if (isOverdue) setConfirmation(null)
+
   return {
     observed,
     observedJob,
@@ -217,8 +238,7 @@ export function useModelTrainingJobWorkspace({
     job,
     evidence: shownEvidence,
     canRefresh: isNewest,
-    /** A download that was stopped would only be taken up again by the backend. */
-    canStop: isObserved && observed.id !== '' && trainingJobUiStatus(job, observed.mode) !== 'downloading',
+    canStop,
     logsOpen,
     setLogsOpen,
     confirmation,

@@ -32,6 +32,7 @@ import {
 import { trainingBillingPrecheckBudgetStatus } from './trainingQuote'
 import { trainingStartObstacle } from './trainingStartObstacle'
 import type { ModelTrainingJobWorkspace } from './useModelTrainingJobWorkspace'
+import type { TrainingJobLists } from './useTrainingJobLists'
 import { useTrainingQuote } from './useTrainingQuote'
 
 export interface TrainingPageData {
@@ -46,14 +47,11 @@ export interface TrainingPageData {
 interface TrainingFormOptions {
   data: TrainingPageData
   jobs: ModelTrainingJobWorkspace
-  jobsLoading: boolean
-  jobWarnings: readonly ResourceWarning[]
+  lists: TrainingJobLists
   action: AsyncAction
-  reloadTrainingJobsSilently: () => Promise<unknown>
 }
 
-export function useTrainingForm(options: TrainingFormOptions) {
-  const { data, jobs, jobsLoading, jobWarnings, action, reloadTrainingJobsSilently } = options
+export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptions) {
   const t = useT()
   const { authenticated, sessionStatus, accountRevision } = useCloudAccount()
   const advanced = useAdvancedSettingsVisible()
@@ -143,18 +141,20 @@ export function useTrainingForm(options: TrainingFormOptions) {
   const catalogUnavailable =
     hasResourceWarning(data.warnings, 'cloudModels') ||
     !cloudModels.some((model) => cloudTrainingModelPolicy(model) === 'act')
-  const jobsUnavailable = hasResourceWarning(jobWarnings, mode === 'cloud' ? 'cloudJobs' : 'localJobs')
-  const locked = jobsLoading || observed !== null
+  const jobsError = mode === 'cloud' ? lists.cloud.error && t('common.apiUnavailable') : lists.local.error
+  const locked = lists.local.loading || observed !== null
+  const offersLocal = offered.some(isLocalComputeHardware)
   const obstacle = trainingStartObstacle(
     {
       mode,
       jobActive: observed !== null,
-      jobsUnavailable,
+      jobsError,
       catalogUnavailable,
       datasetId: dataset ? datasetId : '',
       trainSteps,
       batchSizeValid,
       hardware,
+      offersLocal,
       sessionReady,
       authenticated,
     },
@@ -184,7 +184,7 @@ export function useTrainingForm(options: TrainingFormOptions) {
         started = asRecord(await (place === 'cloud' ? api.startCloudTrainJob(body) : api.startLocalTrainJob(body)))
       } catch (error) {
         // The answer may be lost and the job at work all the same: only the list tells, before anyone tries again.
-        await reloadTrainingJobsSilently()
+        await lists.reloadSilently(place)
         throw error
       }
     })
@@ -206,7 +206,7 @@ export function useTrainingForm(options: TrainingFormOptions) {
       success: true,
     })
     pushToast(t(place === 'cloud' ? 'model.alert.cloudStarted' : 'model.alert.localStarted'))
-    await reloadTrainingJobsSilently()
+    await lists.reloadSilently(place)
   }
 
   function start({ confirmed = false } = {}) {
@@ -263,6 +263,7 @@ export function useTrainingForm(options: TrainingFormOptions) {
     batchSize,
     batchSizeValid,
     hardwareOptions,
+    offersLocal,
     hardware,
     hardwareId,
     changeHardware,
@@ -271,16 +272,16 @@ export function useTrainingForm(options: TrainingFormOptions) {
     lacksCredits,
     signInRequired: mode === 'cloud' && sessionReady && !authenticated,
     policiesUnavailable: mode === 'cloud' && catalogUnavailable,
-    cloudOutOfReach: jobsUnavailable || (mode === 'cloud' && catalogUnavailable),
+    /** What of the backend or the cloud stands in the way. */
+    unavailable: jobsError || (mode === 'cloud' && catalogUnavailable ? t('common.apiUnavailable') : ''),
     obstacle,
-    canStart: !obstacle && !action.busy && !savingHardware && !lacksCredits && !jobsLoading,
+    canStart: !obstacle && !action.busy && !savingHardware && !lacksCredits && !lists[mode].loading,
     isDamaged: datasetCanRepair(dataset),
     confirming: confirming && dataset !== null && hardware !== null && trainSteps !== null,
     canConfirm: !obstacle && !action.busy && price.ready && !lacksCredits,
     cancelConfirmation: () => setConfirming(false),
     start,
     startGr00t,
-    localJobsUnavailable: hasResourceWarning(jobWarnings, 'localJobs'),
   }
 }
 
