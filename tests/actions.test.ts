@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, untilReady } from './application'
+import { createApplication, reloadBesideArms, untilReady } from './application'
 
 test('an action is recorded, played in a loop over a reload, stopped and let go, though the backend answers late', async () => {
   // This arm holds itself after a stop.
@@ -48,7 +48,7 @@ test('an action is recorded, played in a loop over a reload, stopped and let go,
   await page.getByLabel('Continuous').check()
   await button('Start playback').click()
   await armIs('Playing back')
-  await page.reload()
+  await reloadBesideArms(page)
   await armIs('Playing「Pour」')
   await backend('POST', '/simulator/clock', { advance_ms: 30_000 })
   await page.getByText(/^Rounds completed [1-9]/).waitFor()

@@ -36,6 +36,12 @@ export async function untilReady(page: Page) {
   })
 }
 
+/** The shell refuses a reload beside arms at work. Taken back, the guard lets it through. */
+export async function reloadBesideArms(page: Page) {
+  await page.evaluate('window.webui.setQuitGuard({ active: false })')
+  await page.reload()
+}
+
 export interface ApplicationOptions {
   /** The world that the simulated backend begins with. */
   scenario?: string

@@ -1,24 +1,6 @@
 import { expect, test } from 'vitest'
-import { createApplication, eventually, untilReady } from './application'
-
-/** The workbench with a recording of long episodes under way. */
-async function startRecording(application: Awaited<ReturnType<typeof createApplication>>) {
-  const page = await application.start().window()
-  await untilReady(page)
-  await application.backend('PATCH', '/api/preferences', { language: 'en' })
-  await page.evaluate(() => {
-    window.location.hash = '#/collection'
-  })
-  await page.reload()
-  await page.getByLabel('Dataset name').fill('Noon light')
-  await page.getByLabel('Task description').fill('Put the red block into the tray')
-  await page.getByLabel('Episode duration').fill('600')
-  await page.getByLabel('Rest duration').fill('600')
-  await page.getByRole('button', { name: 'Start recording' }).click()
-  const reads = (state: string) => page.locator('.readout', { hasText: new RegExp(`^${state}$`) }).waitFor()
-  await reads('Recording')
-  return { page, reads }
-}
+import { createApplication, eventually, reloadBesideArms } from './application'
+import { startRecording } from './start-recording'
 
 test('two episodes, one of them recorded again, become a dataset, though the live channel breaks off', async () => {
   await using application = await createApplication()
@@ -56,7 +38,7 @@ test('the stop of a reloaded page gets through although every other request hang
     if (!operation.startsWith('GET /api/') || operation === 'GET /api/recordings') continue
     await application.backend('POST', '/simulator/faults', { operation, effect: 'hang', times: 0 })
   }
-  await page.reload()
+  await reloadBesideArms(page)
   await page.locator('.stop-button').click()
   const held = async () => (await application.backend('GET', '/api/recordings')).body.includes('"damped_hold"')
   await eventually('the stop', held)

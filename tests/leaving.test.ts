@@ -1,19 +1,23 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { createApplication, eventually, untilReady } from './application'
+import { startRecording } from './start-recording'
 
 /** As the button in the window's frame does. */
 const pressClose = (page: Page) => page.close({ runBeforeUnload: true }).catch(() => {})
 const armGuard = (page: Page) => page.evaluate('webui.setQuitGuard({ active: true, reason: "recording" })')
 
-test('while hardware works the window stays: a first close is refused, and a lost one opens again', async () => {
+test('while a recording has the arm the page stays: no reload, no first close, and a lost window opens again', async () => {
   await using application = await createApplication()
-  const shell = application.start()
-  const page = await shell.window()
-  await untilReady(page)
-  await armGuard(page)
-  await pressClose(page)
-  await page.locator('.toast').waitFor()
+  const { shell, page } = await startRecording(application)
+  const stop = (window: Page) => window.locator('.stop-button').waitFor()
+  await page.evaluate('window.first = true, location.reload()')
+  // Whoever drove the page waits for the new document for ever.
+  const same = await shell.window()
+  await same.locator('.toast', { hasText: 'The page is not reloaded' }).waitFor()
+  expect(await same.evaluate('window.first')).toBe(true)
+  await pressClose(same)
+  await same.locator('.toast', { hasText: '(collection task). Quit again' }).waitFor()
 
   const browser = () => application.processes().find(({ command }) => command.includes('--app='))?.pid
   const lost = browser()!
@@ -21,11 +25,21 @@ test('while hardware works the window stays: a first close is refused, and a los
   await eventually('another browser', () => (browser() ?? lost) !== lost)
   const again = await shell.window()
   await untilReady(again)
+  await stop(again)
   expect(application.backends()).toHaveLength(1)
 
   await pressClose(again)
+  await again.locator('.toast', { hasText: 'Quit again' }).waitFor()
+  await pressClose(again)
   expect(await shell.exited).toBe(0)
   expect(application.processes()).toEqual([])
+})
+
+test('a killed shell takes along what moves the arm', async () => {
+  await using application = await createApplication()
+  const { shell } = await startRecording(application)
+  shell.kill('SIGKILL')
+  await eventually('the end of backend and browser', () => application.processes().length === 0)
 })
 
 test('a backend that will not stop, a late guard and every other way to quit end in one shut-down', async () => {

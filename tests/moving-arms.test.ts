@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, untilReady } from './application'
+import { createApplication, reloadBesideArms, untilReady } from './application'
 
 test('arms are calibrated, tried, stopped above a dialog and released, with a backend that answers late', async () => {
   await using application = await createApplication({ scenario: 'k330-on-can' })
@@ -39,7 +39,7 @@ test('arms are calibrated, tried, stopped above a dialog and released, with a ba
   await button('Confirm zero and start teleop').click()
   await state('Teleop running')
   // A page that was loaded anew finds the arms as they are.
-  await page.reload()
+  await reloadBesideArms(page)
   await state('Teleop running')
   await page.getByRole('link', { name: 'Home' }).click()
   await page.getByRole('heading', { name: 'Leave this page?' }).waitFor()

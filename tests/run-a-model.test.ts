@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, untilReady } from './application'
+import { createApplication, reloadBesideArms, untilReady } from './application'
 
 test('a policy moves the arm: its channel is cut, it is stopped over a dialog and released, and not stopped twice', async () => {
   await using application = await createApplication({ scenario: 'signed-in' })
@@ -35,7 +35,7 @@ test('a policy moves the arm: its channel is cut, it is stopped over a dialog an
   expect(await run()).toMatchObject({ status: 'damped_hold', released: false })
   expect(await button('Stop').count()).toBe(0)
   // A page that was loaded anew finds the arm as it is.
-  await page.reload()
+  await reloadBesideArms(page)
   await release.click()
   await state('Stopped')
   expect(await run()).toMatchObject({ status: 'stopped', released: true, inference_deployment_status: 'STOPPED' })

@@ -7,6 +7,7 @@ import type { StorageLayout } from '../installation/storage-layout'
 import type { PreparedRuntime } from '../python/prepared-runtime'
 import { resolveWritableProcessCwd } from '../python/runtime-env'
 import { type EndSignal, signalProcess } from '../system/end-process'
+import { endWithShell } from '../system/end-with-shell'
 import { asRecord, readJson } from '../system/json-record'
 import { createLineTail } from '../system/line-tail'
 import { createRotatingLogStream } from '../system/log-retention'
@@ -203,6 +204,7 @@ export function createBackendProcess(dependencies: Dependencies) {
       // Ctrl+C in a terminal reaches its whole process group, but the arms need their backend until the shell stops it.
       detached: process.platform !== 'win32',
     })
+    endWithShell(child)
     const outputClosed = new Promise<void>((resolve) => child.once('close', () => resolve()))
     const backend: Backend = { process: child, expectedExit: false, ended: watchEnd(), stopping: null }
     current = backend

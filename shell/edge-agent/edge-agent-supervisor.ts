@@ -4,6 +4,7 @@ import { dirname, join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as pause } from 'node:timers/promises'
 import { type EndSignal, signalProcess } from '../system/end-process'
+import { endWithShell } from '../system/end-with-shell'
 import { redact } from '../system/redact'
 import { startProgram } from '../system/run-command'
 import type { EdgeAgentConfiguration } from './edge-agent-configuration'
@@ -123,6 +124,7 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
       env: { ...env, CONFIG_DIR: configFolder, ACTIVE_PROFILE: profile },
       detached: process.platform !== 'win32', // Out of reach of a Ctrl+C, like the backend.
     })
+    endWithShell(started)
     for (const name of ['stdout', 'stderr'] as const) {
       // Whole lines: a secret behind a cut would lack the word that gives it away.
       createInterface({ input: started[name] }).on('line', (line) => {

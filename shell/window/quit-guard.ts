@@ -1,5 +1,5 @@
 import type { QuitGuard } from '../../contract/webui'
-import type { Preventable, ShellWindow } from '../desktop-runtime/port'
+import type { CloseRequest, Preventable, ShellWindow } from '../desktop-runtime/port'
 
 interface Dependencies {
   mainWindow: () => ShellWindow | null
@@ -50,6 +50,15 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
       event.prevent()
       mainWindow()?.push('onQuitBlocked', { reason: guard.reason, attempt: 1, forceNext: true })
       return false
+    },
+
+    /** True for a lost window that has to come back: the operator would stand beside arms without the stop button. */
+    bringsBack({ lost, prevent }: CloseRequest): boolean {
+      if (!lost || !guard.active) return false
+      warnedUntil = 0 // The warning is gone with the window.
+      log('window lost while guarded session active; opening it again')
+      prevent()
+      return true
     },
 
     /** A reload would take the stop button from the screen. It is no attempt to quit, however often it is tried. */

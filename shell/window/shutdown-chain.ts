@@ -87,13 +87,7 @@ export function createShutdownChain(dependencies: Dependencies) {
         return
       }
       if (dependencies.blockedByDataMove(event)) return
-      if (event.lost && quitGuard.isActive()) {
-        // Not an attempt of the operator's, who would otherwise stand beside a moving arm without the stop button.
-        event.prevent()
-        log('window lost while guarded session active; opening it again')
-        return
-      }
-      if (!quitGuard.allowsQuit(event)) return
+      if (quitGuard.bringsBack(event) || !quitGuard.allowsQuit(event)) return
       event.prevent()
       log('window close deferred until Runtime bootstrap and Backend shutdown complete')
       dependencies.requestQuit()
