@@ -5,8 +5,10 @@
 
 export type JsonRecord = Record<string, unknown>
 
+/** What the shell has to tell of its own accord. A page shows its own text for the code, if it has one. */
 export interface StartupNotice {
-  level: 'warning'
+  level: 'warning' | 'error'
+  code?: number
   user_message: string
 }
 
@@ -111,8 +113,130 @@ export interface DataLocation {
   platform: string
   dataRoot: string
   canChange: boolean
-  blockedReason: string | null
+  blockedReason: DataMigrationErrorCode | null
   migrating: boolean
+}
+
+/** In the order in which a move passes them. */
+export const DATA_MIGRATION_PHASES = [
+  'preflight',
+  'stopping',
+  'checkpointing',
+  'scanning',
+  'copying',
+  'verifying',
+  'linking',
+  'rewriting',
+  'switching',
+  'starting',
+  'rebuilding',
+  'done',
+] as const
+
+export type DataMigrationPhase = (typeof DATA_MIGRATION_PHASES)[number]
+
+/** Why the data folder was not moved. */
+export const DATA_MIGRATION_ERROR_CODES = [
+  'same_location',
+  'target_inside_current',
+  'current_inside_target',
+  'inside_install_dir',
+  'inside_app_dir',
+  'target_not_empty',
+  'staging_exists',
+  'target_not_writable',
+  'link_unsupported',
+  'link_check_failed',
+  'path_too_long',
+  'old_root_deleting',
+  'old_root_delete_failed',
+  'active_tasks',
+  'active_tasks_check_failed',
+  'external_link',
+  'measure_failed',
+  'insufficient_space',
+  'space_check_failed',
+  'unsupported_link',
+  'special_file',
+  'disk_full',
+  'copy_failed',
+  'verify_failed',
+  'link_failed',
+  'rewrite_failed',
+  'database_busy',
+  'source_missing',
+  'cancelled',
+  'spawn_failed',
+  'switch_failed',
+  'start_failed',
+  'rebuild_failed',
+  'migration_running',
+  'invalid_target',
+  'runtime_unavailable',
+  'env_override',
+  'unsupported_platform',
+  'unexpected',
+] as const
+
+export type DataMigrationErrorCode = (typeof DATA_MIGRATION_ERROR_CODES)[number]
+
+export interface DataMigrationProgress {
+  phase: DataMigrationPhase
+  bytes_done?: number
+  bytes_total?: number
+  files_done?: number
+  files_total?: number
+}
+
+export interface DataMigrationRefusal {
+  ok: false
+  /** "canceled" when the operator chose no folder. */
+  code: DataMigrationErrorCode | 'canceled'
+  detail?: JsonRecord
+  target?: string
+  /** Where the data is now. */
+  currentRoot?: string
+}
+
+/** A folder to which the data can be moved. */
+export interface DataMigrationTarget {
+  ok: true
+  target: string
+  currentRoot: string
+  dataBytes: number
+  freeBytes: number
+  requiredBytes: number
+}
+
+export type DataMigrationResult = { ok: true; dataRoot: string } | DataMigrationRefusal
+
+export type ProductUpdatePhase =
+  'idle' | 'current' | 'available' | 'downloading' | 'verifying' | 'expanding' | 'ready' | 'failed' | 'applying'
+
+/** Where the update to a new release stands. It also carries whatever else the updater program says of the release. */
+export interface ProductUpdateStatus {
+  /** "unavailable" when this installation lacks what an update needs. */
+  status?: string
+  unavailable_reason?: string
+  missing?: string[]
+  available: boolean
+  /** The channel has been asked. */
+  checked: boolean
+  update_available?: boolean
+  update_phase?: ProductUpdatePhase
+  downloading?: boolean
+  progress?: { percent?: number; downloaded_bytes?: number; total_bytes?: number } | null
+  /** Why the last check or download failed; the code and the name find the page's own text for it. */
+  error?: string | null
+  error_code?: number | null
+  error_name?: string
+  staged?: boolean
+  staged_release_digest?: string | null
+  actions?: { can_check: boolean; can_download: boolean; can_apply: boolean }
+  product_version?: string
+  installer_required?: boolean
+  download_url?: string
+  previous_release?: string | null
 }
 
 /** Fixed while a page lives; read afresh at each load. */
@@ -133,12 +257,12 @@ export interface WebuiLocalHelpers {
 
 export interface WebuiRequests {
   openExternalUrl(url: string): Promise<boolean>
-  getProductUpdateStatus(): Promise<JsonRecord>
+  getProductUpdateStatus(): Promise<ProductUpdateStatus>
   diagnoseProductRecovery(): Promise<JsonRecord>
   revealDesktopLog(): Promise<{ ok: true; path: string } | { ok: false; error: 'log_not_available'; path: string }>
-  checkProductUpdate(): Promise<JsonRecord>
-  downloadProductUpdate(): Promise<JsonRecord>
-  startProductUpdateDownload(): Promise<JsonRecord>
+  checkProductUpdate(): Promise<ProductUpdateStatus>
+  downloadProductUpdate(): Promise<ProductUpdateStatus>
+  startProductUpdateDownload(): Promise<ProductUpdateStatus>
   restartToApplyProductUpdate(): Promise<JsonRecord>
   getDesktopUpdateStatus(): Promise<JsonRecord | null>
   restartToApplyDesktopUpdate(): Promise<JsonRecord>
@@ -160,8 +284,8 @@ export interface WebuiRequests {
   executeStorageCommand(request: { transactionId: string; action: string }): Promise<JsonRecord & { ok: boolean }>
   showStorageItem(request: { kind: 'zone' | 'export' | 'receipt'; id: string }): Promise<Outcome>
   getDataLocation(): Promise<DataLocation>
-  chooseDataMigrationTarget(request: { title: string }): Promise<JsonRecord & { ok: boolean }>
-  startDataMigration(request: { target: string }): Promise<JsonRecord & { ok: boolean }>
+  chooseDataMigrationTarget(request: { title: string }): Promise<DataMigrationTarget | DataMigrationRefusal>
+  startDataMigration(request: { target: string }): Promise<DataMigrationResult>
 }
 
 /** Sent without waiting for an answer. */
@@ -175,8 +299,10 @@ export interface WebuiNotices {
 
 /** Each returns the function that ends the subscription. */
 export interface WebuiSubscriptions {
-  onProductUpdateStatusChanged(callback: (status: JsonRecord) => void): () => void
-  onDataMigrationProgress(callback: (progress: JsonRecord) => void): () => void
+  onProductUpdateStatusChanged(callback: (status: ProductUpdateStatus) => void): () => void
+  onDataMigrationProgress(callback: (progress: DataMigrationProgress) => void): () => void
+  /** As the notices that a page begins with, for what happens once it is there. */
+  onStartupNotice(callback: (notice: StartupNotice) => void): () => void
   onQuitBlocked(callback: (blocked: QuitBlocked) => void): () => void
   onShutdownStarted(callback: () => void): () => void
   onBackendStartupStatusChanged(callback: (status: BackendStartupStatus) => void): () => void
@@ -195,59 +321,10 @@ export type WebuiNoticeHandlers = { [Name in keyof WebuiNotices]: (payload: unkn
 
 /** What each subscription carries when the shell pushes it; `undefined` stands for a push without a value. */
 export interface WebuiPushes {
-  onProductUpdateStatusChanged: JsonRecord
-  onDataMigrationProgress: JsonRecord
+  onProductUpdateStatusChanged: ProductUpdateStatus
+  onDataMigrationProgress: DataMigrationProgress
+  onStartupNotice: StartupNotice
   onQuitBlocked: QuitBlocked
   onShutdownStarted: undefined
   onBackendStartupStatusChanged: BackendStartupStatus
-}
-
-/** The message that carries each member, in the order in which the bridge defines them. */
-export const WEBUI_REQUEST_CHANNELS: Readonly<Record<keyof WebuiRequests, string>> = {
-  openExternalUrl: 'desktop:open-external',
-  getProductUpdateStatus: 'product-update:status',
-  diagnoseProductRecovery: 'product-recovery:diagnose',
-  revealDesktopLog: 'desktop:reveal-log',
-  checkProductUpdate: 'product-update:check',
-  downloadProductUpdate: 'product-update:download',
-  startProductUpdateDownload: 'product-update:start-download',
-  restartToApplyProductUpdate: 'product-update:restart-to-apply',
-  getDesktopUpdateStatus: 'desktop-update:status',
-  restartToApplyDesktopUpdate: 'desktop-update:apply',
-  rollbackProductUpdate: 'product-update:rollback',
-  setRecordingKeepAwake: 'recording:keep-awake',
-  sendNativeRecordingKey: 'recording:native-key',
-  getBackendStartupStatus: 'backend:startup-status',
-  restartBackendSidecar: 'backend:restart',
-  getWindowsLongPathStatus: 'windows-long-path:status',
-  enableWindowsLongPaths: 'windows-long-path:enable',
-  exportStartupDiagnostics: 'backend:export-diagnostics',
-  restartDesktopApp: 'desktop:restart',
-  setQuitGuard: 'desktop:set-quit-guard',
-  edgeAgentStart: 'edge-agent:start',
-  edgeAgentStop: 'edge-agent:stop',
-  edgeAgentRefreshIdentity: 'edge-agent:refresh-identity',
-  edgeAgentIdentity: 'edge-agent:identity',
-  executeStoragePlan: 'storage:execute-plan',
-  executeStorageCommand: 'storage:execute-command',
-  showStorageItem: 'storage:show-item',
-  getDataLocation: 'desktop:data-location',
-  chooseDataMigrationTarget: 'desktop:choose-data-target',
-  startDataMigration: 'desktop:start-data-migration',
-}
-
-export const WEBUI_NOTICE_CHANNELS: Readonly<Record<keyof WebuiNotices, string>> = {
-  captureRendererError: 'sentry:renderer-event',
-  trackAnalyticsEvent: 'analytics:event',
-  setAnalyticsUser: 'analytics:user',
-  setAnalyticsFingerprint: 'analytics:fingerprint',
-  markBackendRecoveryReady: 'backend:recovery-ready',
-}
-
-export const WEBUI_PUSH_CHANNELS: Readonly<Record<keyof WebuiSubscriptions, string>> = {
-  onProductUpdateStatusChanged: 'product-update:status-changed',
-  onDataMigrationProgress: 'desktop:data-migration-progress',
-  onQuitBlocked: 'desktop:quit-blocked',
-  onShutdownStarted: 'desktop:shutdown-started',
-  onBackendStartupStatusChanged: 'backend:startup-status-changed',
 }

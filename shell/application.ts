@@ -1,7 +1,7 @@
 import { release } from 'node:os'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import type { WebuiHandlers, WebuiNoticeHandlers, WebuiValues } from '../contract/webui'
+import type { StartupNotice, WebuiHandlers, WebuiNoticeHandlers, WebuiValues } from '../contract/webui'
 import { createExternalBackendRecovery } from './backend/backend-health'
 import { localBackendCertificateVerifyResult } from './backend/backend-http'
 import { createBackendMaintenance } from './backend/backend-maintenance'
@@ -131,6 +131,9 @@ export function createApplication({
     log,
   })
 
+  /** For every page that loads from now on. */
+  const startupNotices: StartupNotice[] = []
+
   const isQuitting = () => shutdown.isQuitting()
   const currentWindow = () => mainWindow.current()
 
@@ -177,6 +180,7 @@ export function createApplication({
     buildManagedSidecarEnv,
     ports,
     loadFrontendEntry: (entry) => mainWindow.loadExplicitFrontendEntry(entry),
+    recordStartupNotice: (notice) => void startupNotices.push(notice),
     loadProductRecovery: (errors) => mainWindow.loadProductRecovery(errors),
     captureSidecarSentryEvent: crashReports.captureSidecarSentryEvent,
     log,
@@ -240,11 +244,14 @@ export function createApplication({
     hasBackendRuntime: () => backendContext() !== null,
     async fetchActiveTasks() {
       if (storageLifecycle.isWorking()) return [{ kind: 'storage_maintenance' }]
+      // The backend may not count what only the page follows; who stands beside an arm keeps it.
+      if (quitGuard.isActive()) return [{ kind: quitGuard.reason() }]
       return fetchActiveStorageTasks(backend.sidecarBaseUrl)
     },
     stopBackend: maintenance.stopBackend,
     startBackend: () => maintenance.startBackend({ failedPhase: 'data-migration-restart-failed' }),
     rebuildIndex: () => rebuildResourceIndex(backend.sidecarBaseUrl),
+    announce: (notice) => currentWindow()?.push('onStartupNotice', notice),
     moveEnded: maintenance.reportIfStopped,
     log,
   })
@@ -365,7 +372,7 @@ export function createApplication({
     chooseDataMigrationTarget: dataLocation.chooseDataMigrationTarget,
     startDataMigration: dataLocation.startDataMigration,
   }
-  const notices: WebuiNoticeHandlers = {
+  const noticeHandlers: WebuiNoticeHandlers = {
     markBackendRecoveryReady: () => log('renderer backend recovery surface ready'),
     captureRendererError: crashReports.captureRendererSentryEvent,
     trackAnalyticsEvent: analytics.trackAnalyticsEvent,
@@ -380,7 +387,7 @@ export function createApplication({
       backendBaseUrl: backend.sidecarBaseUrl,
       frontendBaseUrl: env.WEBUI_FRONTEND_BASE_URL || pathToFileURL(builtPage).href,
       platform,
-      startupNotices: [],
+      startupNotices,
       distributionNamespace: distributionNamespace(),
       sentry: { enabled, environment, release },
     }
@@ -405,7 +412,7 @@ export function createApplication({
     bridge: {
       bridgeValues,
       onRequest: (member, request) => requests[member](request),
-      onNotice: (member, notice) => notices[member](notice),
+      onNotice: (member, notice) => noticeHandlers[member](notice),
       acceptCertificate: ({ hostname }) => localBackendCertificateVerifyResult(hostname),
       openRequested: (url) => void externalNavigation.open(url),
     },

@@ -135,6 +135,7 @@ export function createStartUp(application: Application) {
     if (handedOver) return
     if (!(await dataLocation.prepareDataLocationAtStartup())) return
     application.desktopUpdate.consumeDesktopUpdateMarkerAtStartup()
+    await application.storageLifecycle.clearStaleClaims()
     env.WEBUI_BACKEND_BASE_URL = backend.sidecarBaseUrl
     status.replaceBackendStartupStatus({
       ready: false,

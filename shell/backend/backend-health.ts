@@ -4,6 +4,8 @@ import { type BackendStartupFailure, classifyBackendStartupError } from './backe
 import type { BackendStartResult, BackendStatus } from './backend-startup-status'
 
 const RETRY_DELAY_MS = 250
+/** A program that hands over to another one leaves the port for a moment. */
+const ABANDONED_MS = 5000
 
 /** Resolves as soon as the backend answers; only the deadline or the signal ends the wait otherwise. */
 export async function waitForServer(
@@ -11,17 +13,22 @@ export async function waitForServer(
   timeoutMs: number,
   {
     deadline = () => 0,
+    abandoned = () => false,
     signal,
   }: {
     /** A later deadline, as a time in milliseconds; asked again at every look. */
     deadline?: () => number
+    /** Whoever was to answer is gone: once nobody listens any more, the wait is over. */
+    abandoned?: () => boolean
     signal?: AbortSignal
   } = {},
 ): Promise<void> {
   const ownDeadline = Date.now() + timeoutMs
   const requestTimeoutMs = Math.min(2000, Math.max(250, timeoutMs))
+  let unheardSince = Number.POSITIVE_INFINITY
   for (;;) {
     let problem: string
+    let refused = false
     try {
       const status = await requestStatus(
         url,
@@ -35,7 +42,10 @@ export async function waitForServer(
     } catch (error) {
       signal?.throwIfAborted()
       problem = (error as Error).message
+      refused = (error as NodeJS.ErrnoException).code === 'ECONNREFUSED'
     }
+    unheardSince = refused && abandoned() ? Math.min(unheardSince, Date.now()) : Number.POSITIVE_INFINITY
+    if (Date.now() - unheardSince >= ABANDONED_MS) throw new Error(`nobody answers any more at ${url}: ${problem}`)
     if (Date.now() > Math.max(ownDeadline, deadline())) {
       throw new Error(`timed out waiting for ${url}${problem && `: ${problem}`}`)
     }

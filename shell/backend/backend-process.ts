@@ -331,7 +331,11 @@ export function createBackendProcess(dependencies: Dependencies) {
     async function waitForHealth(): Promise<BackendStartResult> {
       log(`waiting for backend health at ${baseUrl} timeoutMs=${healthTimeoutMs}`)
       try {
-        await waitForServer(baseUrl, healthTimeoutMs, { deadline: () => importDeadline, signal })
+        await waitForServer(baseUrl, healthTimeoutMs, {
+          deadline: () => importDeadline,
+          abandoned: () => hasEnded(child) || !child.pid,
+          signal,
+        })
         if (hasEnded(child)) throw new Error(`the backend has exited, and another process answers at ${baseUrl}`)
       } catch (error) {
         signal.throwIfAborted()

@@ -177,6 +177,7 @@ async function openStage({ packaged = false, payload = true, env = {}, ...change
     buildManagedSidecarEnv: () => childEnv,
     ports: createPortOwnership({ shutdownGraceMs: 500 }),
     loadFrontendEntry: async (entry) => void pages.push(entry),
+    recordStartupNotice: () => {},
     loadProductRecovery: async (errors) => void pages.push(errors),
     captureSidecarSentryEvent: (reason) => reported.push(reason),
     log: (message) => logged.push(message),
@@ -253,8 +254,8 @@ describe.concurrent('one backend', () => {
     expect(stage.logged.join('\n')).toContain('did not exit; sending SIGKILL')
   })
 
-  test('that exits early shows so at once, and the start fails at its deadline', async ({ createStage }) => {
-    const stage = await createStage({ startTimeoutMs: 3000, runtimeImportTimeoutMs: 3000 })
+  test('that exits early shows so at once, and the start fails long before its deadline', async ({ createStage }) => {
+    const stage = await createStage({ startTimeoutMs: 600_000, runtimeImportTimeoutMs: 600_000 })
     // The excerpt of the output begins within the token, where nothing tells any more what it is.
     const lines: [number, string][] = [[0, `token=${'S'.repeat(1000)}\n${'-'.repeat(600)}`]]
     stage.behave({ listenAfterMs: 60_000, exitAfterMs: 0, lines })

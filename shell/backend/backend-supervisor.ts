@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { JsonRecord, RestartAnswer } from '../../contract/webui'
+import type { JsonRecord, RestartAnswer, StartupNotice } from '../../contract/webui'
 import type { ProductRelease } from '../installation/product-store'
 import type { StorageLayout } from '../installation/storage-layout'
 import type { PreparedRuntime } from '../python/prepared-runtime'
@@ -71,6 +71,8 @@ interface Dependencies {
   /** Into the main window. */
   loadFrontendEntry: (entry: string) => Promise<void>
   loadProductRecovery: (errors: { primary_error: string; fallback_error?: string }) => Promise<void>
+  /** For the page that loads next. */
+  recordStartupNotice: (notice: StartupNotice) => void
   captureSidecarSentryEvent: CaptureSidecarEvent
   log: (message: string) => void
   env?: NodeJS.ProcessEnv
@@ -91,6 +93,13 @@ interface Outcome {
 
 /** A cancelled preparation ends its command at once; this bounds what cannot be cancelled. */
 const CANCELLED_START_WAIT_MS = 2000
+
+/** The page has this code's text in the operator's language. */
+const ROLLED_BACK: StartupNotice = {
+  level: 'warning',
+  code: 1048,
+  user_message: 'The update failed its health check and the previous version was restored.',
+}
 
 /** Starts, restarts and stops the local backend: one child process, and one start at a time. */
 export function createBackendSupervisor(dependencies: Dependencies) {
@@ -374,6 +383,7 @@ export function createBackendSupervisor(dependencies: Dependencies) {
       const { result, end } = await restart(previous)
       if (end === 'stopped' || isQuitting()) return failed
       if (previous && result.ready) {
+        dependencies.recordStartupNotice(ROLLED_BACK)
         await dependencies.loadFrontendEntry(previous.frontendEntry)
         // The page took its time; the backend may have ended since.
         const { ready, error = null, detail = null } = status.record

@@ -1,4 +1,12 @@
-import type { DataLocation, JsonRecord } from '../../contract/webui'
+import type {
+  DataLocation,
+  DataMigrationErrorCode,
+  DataMigrationRefusal,
+  DataMigrationResult,
+  DataMigrationTarget,
+  JsonRecord,
+  StartupNotice,
+} from '../../contract/webui'
 import type { BackendStatus } from '../backend/backend-startup-status'
 import type { DesktopRuntime, Preventable, ShellWindow } from '../desktop-runtime/port'
 import type { StorageLayout } from '../installation/storage-layout'
@@ -21,7 +29,7 @@ import {
 import { promptForDataRoot } from './data-location-dialog'
 import { createDataMigrator, type DataMigrator, type MoveResult } from './data-migration'
 import type { DataMigratorProcess } from './data-migrator-process'
-import { recoverInterruptedMigration, rollbackMigration } from './interrupted-migration'
+import { keepNewFolder, recoverInterruptedMigration, rollbackMigration } from './interrupted-migration'
 import { resolveMigrationTarget } from './migration-preflight'
 import { createOldRootCleaner, type OldRootCleaner } from './old-root-cleaner'
 
@@ -41,12 +49,19 @@ interface Dependencies extends DataMigratorProcess {
   stopBackend: () => Promise<void>
   startBackend: () => Promise<{ ready: boolean; error: string | null }>
   rebuildIndex: () => Promise<{ ok: true } | { ok: false; error: string }>
+  /** Tells the page, which is there already, what it has not asked for. */
+  announce: (notice: StartupNotice) => void
   /** Hears when a move is over, however it ended. */
   moveEnded: () => void
   log: (message: string) => void
 }
 
-type Answer = JsonRecord & { ok: boolean }
+/** The page has this code's text in the operator's language. */
+const INDEX_OUTDATED: StartupNotice = {
+  level: 'error',
+  code: 1049,
+  user_message: 'The local resource index is missing or incompatible. Rebuild the local index in Settings.',
+}
 
 /** Knows where the data is: confirms the folder at the start, and moves it when the operator wants it elsewhere. */
 export function createDataFolder(dependencies: Dependencies) {
@@ -115,7 +130,7 @@ export function createDataFolder(dependencies: Dependencies) {
     if (recovery.action === 'resume_switched') {
       if (found.mode === 'managed') {
         switchedMove = recovery.journal
-      } else {
+      } else if (!recovery.journal.in_use) {
         const reason = found.mode === 'unavailable' ? found.reason : found.mode
         log(`数据迁移恢复：新目录不可用，撤回到旧目录 reason=${reason}`)
         await rollbackMigration(files(), recovery.journal, log)
@@ -133,7 +148,7 @@ export function createDataFolder(dependencies: Dependencies) {
   }
 
   function snapshot(): DataLocation {
-    let blockedReason: string | null = null
+    let blockedReason: DataMigrationErrorCode | null = null
     if (!managed) blockedReason = dependencies.platform === 'win32' ? 'env_override' : 'unsupported_platform'
     else if (!dependencies.hasBackendRuntime()) blockedReason = 'runtime_unavailable'
     return {
@@ -186,9 +201,11 @@ export function createDataFolder(dependencies: Dependencies) {
       }
       const journal = switchedMove
       switchedMove = null
+      if (!ready && journal.in_use) return // Only the next start can go on with it.
       const move = ensureDataMigrator()
+      if (ready) keepNewFolder(files(), journal, log)
       const work: Promise<Partial<MoveResult>> = ready
-        ? whileFrozen(() => move.resume(journal))
+        ? move.resume(journal)
         : move
             .rollbackAfterFailedResume(journal, `新目录启动失败 error=${error ?? '<unknown>'}`)
             .then(() => ({}))
@@ -200,6 +217,7 @@ export function createDataFolder(dependencies: Dependencies) {
         (result) => {
           const { ok, code = null } = result as { ok?: boolean; code?: string | null }
           log(`数据迁移恢复收尾结果 ${JSON.stringify({ ok, code })}`)
+          if (ok === false) dependencies.announce(INDEX_OUTDATED)
         },
         (reason) => log(`数据迁移恢复收尾异常 error=${traceOf(reason)}`),
       )
@@ -216,9 +234,9 @@ export function createDataFolder(dependencies: Dependencies) {
 
     getDataLocation: snapshot,
 
-    async chooseDataMigrationTarget(payload: unknown): Promise<Answer> {
-      const { canChange, blockedReason, dataRoot: currentRoot } = snapshot()
-      if (!canChange) return { ok: false, code: blockedReason }
+    async chooseDataMigrationTarget(payload: unknown): Promise<DataMigrationTarget | DataMigrationRefusal> {
+      const { blockedReason, dataRoot: currentRoot } = snapshot()
+      if (blockedReason) return { ok: false, code: blockedReason }
       if (isMoving()) return { ok: false, code: 'migration_running' }
       const { title } = asRecord(payload)
       const parent = dependencies.mainWindow() ?? undefined
@@ -239,7 +257,7 @@ export function createDataFolder(dependencies: Dependencies) {
       }
     },
 
-    async startDataMigration(payload: unknown): Promise<Answer> {
+    async startDataMigration(payload: unknown): Promise<DataMigrationResult> {
       const wanted = String(asRecord(payload).target ?? '')
       const target = lastChosenMigrationTarget
       if (!target || !wanted || !samePath(wanted, target)) {
@@ -251,11 +269,12 @@ export function createDataFolder(dependencies: Dependencies) {
         return { ok: false, code: 'migration_running' }
       }
       try {
-        return await whileFrozen(() =>
+        const result = await whileFrozen(() =>
           ensureDataMigrator().start(target, (progress) =>
             dependencies.mainWindow()?.push('onDataMigrationProgress', progress),
           ),
         )
+        return result.ok ? result : { ...result, currentRoot: layout().dataRoot }
       } catch (error) {
         log(`move failed: ${traceOf(error)}`)
         return { ok: false, code: 'unexpected', detail: { error: messageOf(error) } }

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, renameSync, rmdirSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { JsonRecord } from '../../contract/webui'
+import type { DataMigrationErrorCode, DataMigrationProgress, JsonRecord } from '../../contract/webui'
+import { samePath } from '../system/compare-paths'
 import { messageOf } from '../system/error-text'
 import { TRANSIENT_FS_ERRORS } from '../system/replace-file'
 import {
@@ -11,20 +12,21 @@ import {
   manifestMigrationSnapshot,
   newRootId,
   readDataLocation,
+  readJournal,
   recordZoneMigration,
   writeDataLocation,
   writeJournal,
   writeMarker,
 } from './data-location'
 import type { DataMigratorProcess } from './data-migrator-process'
-import { type RolledBack, rollbackMigration } from './interrupted-migration'
+import { keepNewFolder, type RolledBack, rollbackMigration } from './interrupted-migration'
 import { type Accepted, preflightMigration, type Refused } from './migration-preflight'
 import type { OldRootCleaner } from './old-root-cleaner'
 
 const RENAME_ATTEMPTS = 10
 const RENAME_DELAY_MS = 500
 
-type Progress = (progress: JsonRecord & { phase?: unknown }) => void
+type Progress = (progress: DataMigrationProgress) => void
 
 export type MoveResult = { ok: true; dataRoot: string } | Refused
 
@@ -84,6 +86,8 @@ export function createDataMigrator(context: Context) {
   }
 
   async function preflight(target: string): Promise<Accepted | Refused> {
+    // A move that lacks only its index holds back the deletion of the folder before it; the next move makes a new index.
+    if (readJournal(files.journalPath).value?.in_use) finalizeMigration(files)
     return preflightMigration(target, { ...context, currentRoot: currentLocation().data_root })
   }
 
@@ -100,13 +104,15 @@ export function createDataMigrator(context: Context) {
       log(`move could not be undone, the next start tries again migration=${journal.migration_id}: ${messageOf(error)}`)
     }
     // A full disk can keep the record on the new folder. The next start follows the record, so this one does as well.
-    context.applyDataRoot(readDataLocation(files.locationPath).value?.data_root ?? journal.source_root)
+    const dataRoot = readDataLocation(files.locationPath).value?.data_root ?? journal.source_root
+    if (samePath(dataRoot, journal.target_root)) keepNewFolder(files, journal, log)
+    context.applyDataRoot(dataRoot)
     const { ready, error } = await context.startBackend()
     if (!ready) log(`backend did not start after the undone move: ${error}`)
     return { rollback, backendReady: ready }
   }
 
-  async function giveUp(journal: MoveJournal, code: string, detail: JsonRecord): Promise<Refused> {
+  async function giveUp(journal: MoveJournal, code: DataMigrationErrorCode, detail: JsonRecord): Promise<Refused> {
     const restarted = await restartOnOldRoot(journal, `${code} ${detail.error ?? ''}`.trim())
     return { ok: false, code, detail: { ...detail, ...restarted } }
   }
@@ -125,17 +131,18 @@ export function createDataMigrator(context: Context) {
     })
   }
 
-  async function complete(journal: MoveJournal, report: Progress): Promise<MoveResult> {
+  /** Null when the move is over, or why the index could not be rebuilt. */
+  async function complete(journal: MoveJournal, report: Progress): Promise<{ error: string | null } | null> {
     report({ phase: 'rebuilding' })
     const started = Date.now()
     const rebuilt = await context.rebuildIndex()
     log(`resource index rebuilt ok=${rebuilt.ok} ms=${Date.now() - started}`)
-    if (!rebuilt.ok) return giveUp(journal, 'rebuild_failed', { error: rebuilt.error || null })
+    if (!rebuilt.ok) return { error: rebuilt.error || null }
     finalizeMigration(files)
     log(`move completed migration=${journal.migration_id} target=${journal.target_root}`)
     context.cleaner.run().catch((error) => log(`old data folder was not cleaned up: ${messageOf(error)}`))
     report({ phase: 'done' })
-    return { ok: true, dataRoot: journal.target_root }
+    return null
   }
 
   async function move(journal: MoveJournal, report: Progress): Promise<MoveResult> {
@@ -149,7 +156,7 @@ export function createDataMigrator(context: Context) {
       {
         onSpawn: (migrator_pid) => write({ migrator_pid }),
         onEvent({ event, ...progress }) {
-          if (event === 'progress') report(progress)
+          if (event === 'progress') report(progress as JsonRecord & DataMigrationProgress)
         },
       },
     )
@@ -169,13 +176,14 @@ export function createDataMigrator(context: Context) {
     context.applyDataRoot(target)
     const started = await context.startBackend()
     if (!started.ready) return giveUp(journal, 'start_failed', { error: started.error })
-    return complete(journal, report)
+    const problem = await complete(journal, report)
+    return problem ? giveUp(journal, 'rebuild_failed', problem) : { ok: true, dataRoot: target }
   }
 
-  /** The outcome of a move or of its end, with the backend back on the old folder whatever happened. */
-  async function settle(journal: MoveJournal, work: () => Promise<MoveResult>): Promise<MoveResult> {
+  /** The outcome of a move, with the backend back on the old folder when it failed. */
+  async function settle(journal: MoveJournal, report: Progress): Promise<MoveResult> {
     try {
-      return await work()
+      return await move(journal, report)
     } catch (error) {
       log(`move failed migration=${journal.migration_id}: ${(error as Error).stack ?? error}`)
       return giveUp(journal, 'unexpected', { error: messageOf(error) })
@@ -215,16 +223,20 @@ export function createDataMigrator(context: Context) {
         log(`move could not be prepared: ${(error as Error).stack ?? error}`)
         return { ok: false, code: 'unexpected', detail: { error: messageOf(error) } }
       })
-      return 'ok' in journal ? journal : await settle(journal, () => move(journal, report))
+      return 'ok' in journal ? journal : await settle(journal, report)
     } finally {
       lease.release()
     }
   }
 
+  /** The operator works on the new folder meanwhile. Its journal stays until the index is there: each start tries again. */
   async function finish(journal: MoveJournal, report: Progress): Promise<MoveResult> {
     const lease = await context.acquireLease()
     try {
-      return await settle(journal, () => complete(journal, report))
+      const problem = await complete(journal, report)
+      if (!problem) return { ok: true, dataRoot: journal.target_root }
+      log(`move stays without its index migration=${journal.migration_id}: ${problem.error}`)
+      return { ok: false, code: 'rebuild_failed', detail: problem }
     } finally {
       lease.release()
     }

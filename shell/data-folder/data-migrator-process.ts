@@ -1,15 +1,15 @@
 import { createWriteStream } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import type { JsonRecord } from '../../contract/webui'
+import { DATA_MIGRATION_ERROR_CODES, type DataMigrationErrorCode, type JsonRecord } from '../../contract/webui'
 import type { ManagedSidecarContext } from '../backend/backend-process'
 import { asRecord } from '../system/json-record'
 import { startProgram } from '../system/run-command'
 import { MIGRATOR_MODULE } from './interrupted-migration'
 
-/** As the migrator words it. */
+/** In the migrator's own words, except for a code that nobody knows. */
 export interface MigratorError {
-  code: string
+  code: DataMigrationErrorCode
   message: string
   path: string | null
 }
@@ -99,10 +99,14 @@ export function createDataMigratorProcess({ context, logsRoot, log }: Dependenci
     })
   }
 
-  function errorOf({ last, exitCode }: Outcome, otherwise: string): MigratorError {
+  function errorOf({ last, exitCode }: Outcome, otherwise: DataMigrationErrorCode): MigratorError {
     const { code, message, path } = asRecord(last.error)
     return code
-      ? { code: String(code), message: String(message ?? ''), path: path ? String(path) : null }
+      ? {
+          code: DATA_MIGRATION_ERROR_CODES.find((known) => known === code) ?? otherwise,
+          message: String(message ?? ''),
+          path: path ? String(path) : null,
+        }
       : { code: otherwise, message: `exit ${exitCode}`, path: null }
   }
 

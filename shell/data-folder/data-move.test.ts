@@ -3,7 +3,7 @@ import fs, { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSy
 import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { JsonRecord } from '../../contract/webui'
+import type { JsonRecord, StartupNotice } from '../../contract/webui'
 import { createBackendStatus } from '../backend/backend-startup-status'
 import { isProcessAlive } from '../backend/port-ownership'
 import { createFakeRuntime } from '../desktop-runtime/fake-runtime.fixture'
@@ -36,6 +36,7 @@ async function start(folder: string, { ready = true, rebuild = rebuilt, answers 
   const runtimeFiles = { manifest: STANDARD_MANIFEST, runtimeRoot: '', runtimePython: LAUNCHER, logPath: '' }
   const context = { payloadRoot: folder, runtime: runtimeFiles, backendLogPath: '', env: process.env }
   const log: string[] = []
+  const notices: StartupNotice[] = []
   const data = createDataFolder({
     ...createDataMigratorProcess({
       context: () => context,
@@ -58,6 +59,7 @@ async function start(folder: string, { ready = true, rebuild = rebuilt, answers 
       return { ready: true, error: null }
     },
     rebuildIndex: rebuild,
+    announce: (notice) => void notices.push(notice),
     moveEnded: () => {},
     log: (message) => log.push(message),
   })
@@ -72,6 +74,7 @@ async function start(folder: string, { ready = true, rebuild = rebuilt, answers 
     confirmed,
     backendRoots,
     log,
+    notices,
     place,
     root: () => storage.layout.dataRoot,
     record: () => JSON.parse(readFileSync(local('data-location.json'), 'utf8')),
@@ -79,7 +82,7 @@ async function start(folder: string, { ready = true, rebuild = rebuilt, answers 
     journal: local('data-migration-journal.json'),
     async move(picked: string) {
       runtime.record.answers.folder.push(picked)
-      const chosen = (await data.chooseDataMigrationTarget({ title: 'Where?' })) as JsonRecord & { ok: boolean }
+      const chosen = await data.chooseDataMigrationTarget({ title: 'Where?' })
       return chosen.ok ? data.startDataMigration({ target: chosen.target }) : chosen
     },
     /** Until nothing of an earlier move is left to do. */
@@ -149,7 +152,7 @@ test('a move that is cut short at any step leaves all data in one place, and the
   for (let changes = 0; ; changes += 1) {
     const { folder, first } = await install()
     first.runtime.record.answers.folder.push(join(folder, 'disk'))
-    const { target } = (await first.data.chooseDataMigrationTarget({})) as JsonRecord
+    const { target } = await first.data.chooseDataMigrationTarget({})
     const power = cutPower(changes)
     await first.data.startDataMigration({ target })
     const cut = power.happened()
@@ -195,6 +198,64 @@ test.each([
   await vi.waitFor(() => expectWhole(next))
 })
 
+/** A start that goes on with a move whose shell died between the switch and the new index. */
+async function interruptedAfterSwitch() {
+  const { folder, first } = await install()
+  await new Promise<void>((resolve) => {
+    void start(folder, { rebuild: () => new Promise(() => resolve()) }).then(({ move }) => move(join(folder, 'disk')))
+  })
+  return { folder, old: first.root(), moved: join(folder, 'disk/Vantorel Robotics') }
+}
+const noIndex = async (): Promise<Rebuilt> => ({ ok: false, error: 'no index' })
+
+test('what was made on the new folder stays when its index cannot be rebuilt, and each start tries again', async () => {
+  const { folder, old, moved } = await interruptedAfterSwitch()
+  const next = await start(folder, { rebuild: noIndex })
+  writeFileSync(join(moved, 'datasets/made-since'), 'new')
+  await vi.waitFor(() => expect(next.notices).toMatchObject([{ code: 1049 }]))
+  expect([next.root(), next.backendRoots]).toEqual([moved, []])
+
+  // Not even a backend that fails to start there, or a disk that is not connected, sends the data back any more.
+  const failed = await start(folder, { ready: false })
+  expect([failed.root(), failed.backendRoots]).toEqual([moved, []])
+  fs.renameSync(moved, `${moved}-away`)
+  const away = await start(folder, { answers: { messageBox: [1] } })
+  expect(away.confirmed).toBe(false)
+  fs.renameSync(`${moved}-away`, moved)
+
+  const last = await start(folder)
+  await last.settled()
+  expect([readFileSync(join(moved, 'datasets/made-since'), 'utf8'), existsSync(old)]).toEqual(['new', false])
+  expectWhole(last)
+})
+
+test('a move that a full disk keeps from being undone is final', async () => {
+  const { folder, first } = await install()
+  const open = fs.openSync
+  async function fillDisk() {
+    vi.spyOn(fs, 'openSync').mockImplementation((path, ...rest) => {
+      if (String(path).includes('.data-')) throw Object.assign(new Error('no space'), { code: 'ENOSPC' })
+      return open(path, ...rest)
+    })
+    syncBuiltinESMExports()
+    return noIndex()
+  }
+  const later = await start(folder, { rebuild: fillDisk })
+  const moved = join(folder, 'disk/Vantorel Robotics')
+  try {
+    const result = await later.move(join(folder, 'disk'))
+    expect(result).toMatchObject({ ok: false, code: 'rebuild_failed', currentRoot: moved })
+  } finally {
+    vi.restoreAllMocks()
+    syncBuiltinESMExports()
+  }
+  writeFileSync(join(moved, 'datasets/made-since'), 'new')
+  const next = await start(folder, { rebuild: noIndex })
+  await next.settled()
+  expect(existsSync(first.root())).toBe(false)
+  expect(readFileSync(join(moved, 'datasets/made-since'), 'utf8')).toBe('new')
+})
+
 test.each([
   { picked: 'roaming', code: 'same_location' },
   { picked: 'roaming/Vantorel Robotics/backend-storage/datasets', code: 'target_inside_current' },
@@ -202,11 +263,15 @@ test.each([
   { picked: 'local/Vantorel Robotics/cache', code: 'inside_app_dir' },
   { picked: 'missing', code: 'target_not_writable' },
   { picked: 'full', code: 'target_not_empty' },
+  { picked: 'linked', code: 'target_not_empty' },
   { picked: 'left', code: 'staging_exists' },
 ])('"$picked" is refused as a new place: $code', async ({ picked, code }) => {
   const { folder, first } = await install()
   symlinkSync(join(first.root(), 'datasets'), join(folder, 'link'))
   mkdirSync(join(folder, 'full/Vantorel Robotics/mine'), { recursive: true })
+  mkdirSync(join(folder, 'linked'))
+  mkdirSync(join(folder, 'empty'))
+  symlinkSync(join(folder, 'empty'), join(folder, 'linked/Vantorel Robotics'))
   mkdirSync(join(folder, 'left/Vantorel Robotics.migrating'), { recursive: true })
   expect(await first.move(join(folder, picked))).toMatchObject({ ok: false, code })
   expect(await first.data.startDataMigration({ target: join(folder, 'disk') })).toEqual({
@@ -227,14 +292,17 @@ test('a copying program of an interrupted move is ended, and another program wit
     staging_root: staging,
     new_root_id: 'new',
   }
-  for (const { name, lives } of [
-    { name: MIGRATOR_MODULE, lives: false },
-    { name: 'somebody-else', lives: true },
+  for (const { name, noted, lives } of [
+    { name: [MIGRATOR_MODULE], noted: true, lives: false },
+    { name: ['somebody-else'], noted: true, lives: true },
+    // Its shell died before it could write the number down.
+    { name: [MIGRATOR_MODULE, '--staging', staging], noted: false, lives: false },
+    { name: [MIGRATOR_MODULE, '--staging', '/elsewhere'], noted: false, lives: true },
   ]) {
-    const stray = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)', name], { stdio: 'ignore' })
+    const stray = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)', ...name], { stdio: 'ignore' })
     onTestFinished(() => void stray.kill('SIGKILL'))
     mkdirSync(staging, { recursive: true })
-    writeFileSync(first.journal, JSON.stringify({ ...journal, migrator_pid: stray.pid }))
+    writeFileSync(first.journal, JSON.stringify({ ...journal, migrator_pid: noted ? stray.pid : null }))
     const next = await start(folder)
     expect(isProcessAlive(stray.pid!)).toBe(lives)
     expectWhole(next)

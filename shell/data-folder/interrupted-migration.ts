@@ -2,10 +2,10 @@ import { existsSync, renameSync, rmSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { isProcessAlive, processCommandQuery } from '../backend/port-ownership'
 import { pathsOverlap, realPlace, samePath } from '../system/compare-paths'
 import { signalProcess } from '../system/end-process'
-import { spawnForOutput } from '../system/spawn-for-output'
+import { messageOf } from '../system/error-text'
+import { runCommandCapture } from '../system/run-command'
 import {
   type DataLocationFiles,
   finalizeMigration,
@@ -16,6 +16,7 @@ import {
   readMarker,
   restoreManifestSnapshot,
   writeDataLocation,
+  writeJournal,
 } from './data-location'
 
 type Log = (message: string) => void
@@ -41,29 +42,52 @@ export async function removeMarkedDirectory(folder: string): Promise<void> {
   await remove(folder)
 }
 
-/** An identifier that another program has got since is never ours. */
-export async function inspectMigratorProcess(pid: number): Promise<{ alive: boolean; ours: boolean }> {
-  if (!isProcessAlive(pid)) return { alive: false, ours: false }
-  const { command, args } = processCommandQuery(pid, process.platform)
-  try {
-    const { stdout } = await spawnForOutput(command, args, { timeout: 15_000 })
-    return { alive: stdout.trim() !== '', ours: stdout.includes(MIGRATOR_MODULE) }
-  } catch {
-    return { alive: false, ours: false }
-  }
+/** The text of another system's code page would not match the folder's name. */
+const WINDOWS_PROCESS_LIST =
+  '[Console]::OutputEncoding = [Text.Encoding]::UTF8; ' +
+  'Get-CimInstance Win32_Process | ForEach-Object { "$($_.ProcessId) $($_.CommandLine)" }'
+
+/**
+ * Copying programs of that move, also one that the shell had no time to note down. An identifier that another program
+ * has got since is never ours.
+ */
+async function runningMigrators({ migrator_pid, staging_root }: MoveJournal): Promise<number[]> {
+  const [command, args] =
+    process.platform === 'win32'
+      ? ['powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', WINDOWS_PROCESS_LIST]]
+      : ['ps', ['-A', '-ww', '-o', 'pid=,command=']]
+  const { stdout } = await runCommandCapture(command as string, args as string[], { timeout: 15_000 })
+  return stdout.split('\n').flatMap((line) => {
+    const pid = Number.parseInt(line, 10)
+    const ours = line.includes(MIGRATOR_MODULE) && (pid === migrator_pid || line.includes(staging_root))
+    return ours ? [pid] : []
+  })
 }
 
 /** While a migrator runs, its folders must not be touched. */
-async function ensureMigratorStopped({ migrator_pid: pid }: MoveJournal, log: Log): Promise<boolean> {
-  if (!pid) return true
+async function ensureMigratorStopped(journal: MoveJournal, log: Log): Promise<boolean> {
+  if (journal.phase === 'preparing') return true
   for (let kills = 0; kills < MAX_KILLS; kills += 1) {
-    if (!(await inspectMigratorProcess(pid)).ours) return true
-    if (kills === 0) log(`数据迁移恢复：上次的迁移进程仍在运行，结束它 pid=${pid}`)
-    await signalProcess(pid, 'SIGKILL').catch(() => {}) // The next look tells whether it is gone.
+    const pids = await runningMigrators(journal)
+    if (pids.length === 0) return true
+    if (kills === 0) log(`数据迁移恢复：上次的迁移进程仍在运行，结束它 pid=${pids}`)
+    // The next look tells whether they are gone.
+    await Promise.allSettled(pids.map((pid) => signalProcess(pid, 'SIGKILL')))
     await pause(500)
   }
-  log(`数据迁移恢复：迁移进程无法结束，本次先不删除临时文件夹 pid=${pid}`)
+  log(`数据迁移恢复：迁移进程无法结束，本次先不删除临时文件夹 migration=${journal.migration_id}`)
   return false
+}
+
+/** From here on the operator works on the new folder: it is never deleted, whatever is still to do or goes wrong. */
+export function keepNewFolder(files: DataLocationFiles, journal: MoveJournal, log: Log) {
+  try {
+    writeJournal(files.journalPath, { ...journal, in_use: true })
+  } catch (error) {
+    // A full disk refuses a record, but not the end of one.
+    log(`move can no longer be undone, its journal is dropped: ${messageOf(error)}`)
+    finalizeMigration(files)
+  }
 }
 
 const names = (location: ReturnType<typeof readDataLocation>['value'], root: string, id: string) =>
@@ -121,6 +145,11 @@ export async function recoverInterruptedMigration(files: DataLocationFiles, log:
   if (names(readDataLocation(files.locationPath).value, journal.target_root, journal.new_root_id)) {
     log(`数据迁移恢复：切换已完成，用新目录启动并补做重建索引 migration=${journal.migration_id}`)
     return { action: 'resume_switched', journal }
+  }
+  if (journal.in_use) {
+    log(`move is over, the operator has chosen another folder since migration=${journal.migration_id}`)
+    finalizeMigration(files)
+    return { action: 'none' }
   }
   log(`数据迁移恢复：切换未完成，撤回本次迁移 migration=${journal.migration_id} phase=${journal.phase ?? ''}`)
   return rollbackMigration(files, journal, log)

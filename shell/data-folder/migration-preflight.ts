@@ -1,7 +1,7 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, lstatSync, readdirSync } from 'node:fs'
 import { statfs } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import type { JsonRecord } from '../../contract/webui'
+import type { DataMigrationErrorCode, DataMigrationRefusal, JsonRecord } from '../../contract/webui'
 import { PRODUCT_DIRECTORY } from '../installation/storage-layout'
 import { pathContains, realPlace, samePath } from '../system/compare-paths'
 import { type DataLocationFiles, directoryWritable } from './data-location'
@@ -16,7 +16,7 @@ const CONTENT_PATH_RESERVE_CHARS = 100
 export const stagingPathFor = (target: string) => `${target}.migrating`
 export const targetTooDeepForContent = (target: string) => target.length + CONTENT_PATH_RESERVE_CHARS > MAX_PATH_CHARS
 
-export type Refused = { ok: false; code: string; detail: JsonRecord }
+export type Refused = DataMigrationRefusal
 
 export type Accepted = {
   ok: true
@@ -52,19 +52,20 @@ async function freeSpaceOf(folder: string): Promise<number> {
   return bavail * bsize
 }
 
-const refuse = (code: string, detail: JsonRecord): Refused => ({ ok: false, code, detail })
+const refuse = (code: DataMigrationErrorCode, detail: JsonRecord): Refused => ({ ok: false, code, detail })
 
+/** A link is neither: the copy could not take its place in the end. */
 function isEmptyOrMissing(folder: string): boolean {
-  if (!existsSync(folder)) return true
   try {
-    return readdirSync(folder).length === 0
+    const entry = lstatSync(folder, { throwIfNoEntry: false })
+    return !entry || (entry.isDirectory() && readdirSync(folder).length === 0)
   } catch {
     return false
   }
 }
 
 /** What speaks against a target by its place alone. */
-function placeProblem(target: string, { files, currentRoot, installRoot }: Context): string | null {
+function placeProblem(target: string, { files, currentRoot, installRoot }: Context): DataMigrationErrorCode | null {
   // A link can put the target inside the very folder that is deleted once the move is over.
   const within = (parent: string, child: string) =>
     pathContains(parent, child) || pathContains(realPlace(parent), realPlace(child))

@@ -1,4 +1,4 @@
-import type { WebuiNotices, WebuiRequests, WebuiValues } from '../../contract/webui'
+import type { WebuiNotices, WebuiRequests, WebuiSubscriptions, WebuiValues } from '../../contract/webui'
 
 /** How a member's arguments become the one payload that it sends: by name, or as given unless they are missing. */
 type ArgumentRule =
@@ -52,6 +52,15 @@ export const NOTICE_ARGUMENTS: Readonly<Record<keyof WebuiNotices, ArgumentRule>
   setAnalyticsFingerprint: 'analyticsFingerprint',
   markBackendRecoveryReady: 'none',
 }
+
+export const SUBSCRIPTIONS = Object.keys({
+  onProductUpdateStatusChanged: true,
+  onDataMigrationProgress: true,
+  onStartupNotice: true,
+  onQuitBlocked: true,
+  onShutdownStarted: true,
+  onBackendStartupStatusChanged: true,
+} satisfies Record<keyof WebuiSubscriptions, true>)
 
 const DEFAULT_BACKEND = 'https://127.0.0.1:18100'
 

@@ -1,13 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { pathToFileURL } from 'node:url'
-import {
-  WEBUI_NOTICE_CHANNELS,
-  WEBUI_PUSH_CHANNELS,
-  WEBUI_REQUEST_CHANNELS,
-  type WebuiNotices,
-  type WebuiRequests,
-} from '../../contract/webui'
-import { NOTICE_ARGUMENTS, REQUEST_ARGUMENTS, readBridgeValues } from './bridge-members'
+import type { WebuiNotices, WebuiRequests } from '../../contract/webui'
+import { NOTICE_ARGUMENTS, REQUEST_ARGUMENTS, readBridgeValues, SUBSCRIPTIONS } from './bridge-members'
 import type { Browser } from './browser-process'
 import exposeWebui from './expose-webui.js?raw'
 import joinPageAndShell from './join-page-and-shell.js?raw'
@@ -28,8 +22,8 @@ interface Dependencies extends Pick<Browser, 'page' | 'pageId'> {
   documentStarted(): void
 }
 
-const isRequest = (member: string): member is keyof WebuiRequests => Object.hasOwn(WEBUI_REQUEST_CHANNELS, member)
-const isNotice = (member: string): member is keyof WebuiNotices => Object.hasOwn(WEBUI_NOTICE_CHANNELS, member)
+const isRequest = (member: string): member is keyof WebuiRequests => Object.hasOwn(REQUEST_ARGUMENTS, member)
+const isNotice = (member: string): member is keyof WebuiNotices => Object.hasOwn(NOTICE_ARGUMENTS, member)
 
 const withSettings = (script: string, settings: unknown) =>
   `(() => { const settings = ${JSON.stringify(settings)}; ${script} })()`
@@ -93,7 +87,7 @@ export function createPageBridge({ page, pageId, options, resized, documentStart
       values: readBridgeValues(options.bridgeValues, process.env, process.platform),
       requests: REQUEST_ARGUMENTS,
       notices: NOTICE_ARGUMENTS,
-      subscriptions: Object.keys(WEBUI_PUSH_CHANNELS),
+      subscriptions: SUBSCRIPTIONS,
     }
     installed = Promise.all(
       [

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { JsonRecord } from '../../contract/webui'
+import { isProcessAlive } from '../backend/port-ownership'
 import { readJsonObject } from '../system/json-record'
 import { atomicWriteJson } from '../system/replace-file'
 import { spawnForOutput } from '../system/spawn-for-output'
@@ -15,9 +16,9 @@ export const windowsProcessBirthArgs = (pid: number) => [
   `(Get-CimInstance Win32_Process -Filter "ProcessId = ${pid}").CreationDate`,
 ]
 
-/** Tells this process from a later one that gets the same identifier. */
-export async function currentShellProcessBirth(): Promise<string> {
-  const { pid, platform } = process
+/** Tells a process from a later one that gets the same identifier. */
+async function processBirth(pid: number): Promise<string> {
+  const { platform } = process
   if (platform === 'win32') {
     return (await spawnForOutput('powershell.exe', windowsProcessBirthArgs(pid))).stdout.trim()
   }
@@ -30,24 +31,47 @@ export async function currentShellProcessBirth(): Promise<string> {
   return `process:${pid}`
 }
 
+export const currentShellProcessBirth = () => processBirth(process.pid)
+
 export interface MaintenanceLease {
   filePath: string
   lease: JsonRecord
 }
 
-function findLease(folder: string, wanted: JsonRecord): MaintenanceLease | null {
+const leaseFolder = (stateRoot: string) => join(stateRoot, 'storage-leases')
+
+function findLeases(stateRoot: string, wanted: JsonRecord): MaintenanceLease[] {
+  const folder = leaseFolder(stateRoot)
   let names: string[]
   try {
     names = readdirSync(folder).filter((name) => name.endsWith('.json'))
   } catch {
-    return null // The folder comes with the first lease.
+    return [] // The folder comes with the first lease.
   }
-  for (const name of names) {
+  return names.flatMap((name) => {
     const filePath = join(folder, name)
     const { value: lease } = readJsonObject(filePath)
-    if (lease && Object.entries(wanted).every(([field, value]) => lease[field] === value)) return { filePath, lease }
+    const found = lease && Object.entries(wanted).every(([field, value]) => lease[field] === value)
+    return found ? [{ filePath, lease }] : []
+  })
+}
+
+async function isHeld({ pid, process_birth }: JsonRecord): Promise<boolean> {
+  if (!isProcessAlive(Number(pid))) return false
+  try {
+    return (await processBirth(Number(pid))) === process_birth
+  } catch {
+    return true // Nobody can tell, and a lease too many does less harm than one too few.
   }
-  return null
+}
+
+/** A shell that ended before its work with the storage did would otherwise keep the backend from every new task. */
+export async function releaseLeasesOfEndedShells(stateRoot: string, log: (message: string) => void) {
+  for (const lease of findLeases(stateRoot, { owner_type: OWNER_TYPE })) {
+    if (await isHeld(lease.lease)) continue
+    log(`maintenance lease of an ended shell released ${lease.lease.lease_id}`)
+    releaseMaintenanceLease(lease, log)
+  }
 }
 
 /** Claims the whole storage for one owner; while the record is there, the backend starts no new task. */
@@ -62,7 +86,6 @@ export async function acquireMaintenanceLease({
   processBirth: () => Promise<string>
   ownerId: string
 }): Promise<MaintenanceLease> {
-  const folder = join(stateRoot, 'storage-leases')
   const owner = {
     owner_type: OWNER_TYPE,
     owner_id: ownerId,
@@ -70,12 +93,12 @@ export async function acquireMaintenanceLease({
     process_birth: await processBirth(),
     manifest_generation: Number(manifest.generation),
   }
-  const held = findLease(folder, owner)
+  const [held] = findLeases(stateRoot, owner)
   if (held) return held
   const leaseId = `${OWNER_TYPE}-${process.pid}-${randomBytes(6).toString('hex')}`
   const now = new Date().toISOString()
   const lease = { lease_id: leaseId, ...owner, zones: ['*'], mode: 'exclusive', created_at: now, heartbeat_at: now }
-  const filePath = join(folder, `${leaseId}.json`)
+  const filePath = join(leaseFolder(stateRoot), `${leaseId}.json`)
   atomicWriteJson(filePath, lease)
   return { filePath, lease }
 }

@@ -37,6 +37,7 @@ async function openStorage({ stepMs = 0 } = {}) {
   return {
     shell,
     start,
+    read,
     write,
     cached: () => readdirSync(place('cache')).sort(),
     phase: () => read('state/storage-transactions/plan/transaction.json').phase,
@@ -92,7 +93,11 @@ test('a cleanup can be paused and goes on later, also when a quit has paused it'
   expect([storage.phase(), running(shell)]).toEqual(['paused', 0])
   expect(cached()).not.toEqual([])
 
+  // Here both shells are one process, which the earlier one's stamp must not show.
+  const lease = `state/storage-leases/${leases()[0]}`
+  storage.write(lease, { ...storage.read(lease), process_birth: 'earlier' })
   const next = await storage.start()
+  expect(leases()).toEqual([])
   expect(await storage.command(next, 'resume')).toMatchObject({ ok: true, phase: 'running' })
   await isOver(next)
   expect([storage.phase(), cached()]).toEqual(['completed', []])

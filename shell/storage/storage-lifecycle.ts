@@ -6,7 +6,7 @@ import type { StorageLayout } from '../installation/storage-layout'
 import { asRecord } from '../system/json-record'
 import { atomicWriteJson } from '../system/replace-file'
 import { spawnForOutput } from '../system/spawn-for-output'
-import { currentShellProcessBirth } from './maintenance-lease'
+import { currentShellProcessBirth, releaseLeasesOfEndedShells } from './maintenance-lease'
 import { commandPath, loadValidatedCommand, safeId } from './storage-records'
 import { createStorageSupervisor, type Monitoring, type RunResult } from './storage-supervisor'
 
@@ -86,6 +86,9 @@ export function createStorageLifecycle(dependencies: Dependencies) {
 
   return {
     isWorking: () => workingOn !== null,
+
+    /** Before the first start of a backend, which heeds them. */
+    clearStaleClaims: () => releaseLeasesOfEndedShells(layout().stateRoot, log),
 
     async executeStoragePlan(payload: unknown): Promise<Answer> {
       if (storageExecutionPromise) return storageExecutionPromise

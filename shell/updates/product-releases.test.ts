@@ -7,6 +7,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
@@ -161,16 +162,32 @@ test('a release whose backend does not come up gives way to the one before, with
   await ask(fresh, 'restartToApplyProductUpdate')
   await fresh.hasEnded()
 
-  // Waited out in full for the broken backend, and enough for the good one that follows it.
-  const broken = await application.start({
-    WEBUI_DESKTOP_BACKEND_START_TIMEOUT_MS: '8000',
-    WEBUI_DESKTOP_RUNTIME_IMPORT_TIMEOUT_MS: '8000',
-  })
+  // Its backend ends at once, which need not be waited out.
+  const broken = await application.start({ WEBUI_DESKTOP_RUNTIME_IMPORT_TIMEOUT_MS: '600000' })
   expect(shownPage(broken)).toBe('2.0.0')
+  const notices = () => broken.window().options.bridgeValues().startupNotices
+  expect(notices()).toEqual([])
   await isReady(broken)
   expect(shownPage(broken)).toBe('1.0.0')
+  expect(notices()).toMatchObject([{ level: 'warning', code: 1048 }])
   expect(application.activeRelease()).toBe(application.first)
   await quit(broken)
+})
+
+test('an update that cannot be activated leaves everything running, and can be tried again', async () => {
+  const application = await installApplication()
+  const shell = await application.start()
+  await isReady(shell)
+  await download(shell)
+  const release = application.store('releases', application.second, 'release.json')
+  renameSync(release, `${release}.away`)
+  await expect(ask(shell, 'restartToApplyProductUpdate')).rejects.toThrow('The release is not in the store.')
+  expect(shell.application.status.rendererBackendStatus()).toMatchObject({ ready: true })
+  expect(pushed(shell).at(-1)).toMatchObject({ update_phase: 'ready', actions: { can_apply: true } })
+  renameSync(`${release}.away`, release)
+  await ask(shell, 'restartToApplyProductUpdate')
+  await shell.hasEnded()
+  expect(application.activeRelease()).toBe(application.second)
 })
 
 test('while work with the arms is running, no update takes the backend away', async () => {
@@ -208,6 +225,10 @@ test('nothing that was tampered with reaches the store', async () => {
   await expect(ask(shell, 'checkProductUpdate')).rejects.toMatchObject({
     message: expect.stringContaining('not signed by a trusted key'),
     updaterCode: 'release_untrusted',
+  })
+  expect(await ask(shell, 'getProductUpdateStatus')).toMatchObject({
+    update_phase: 'failed',
+    error: expect.stringContaining('not signed by a trusted key'),
   })
   expect(readdirSync(store('releases'))).toEqual([first])
   await quit(shell)

@@ -1,10 +1,9 @@
 import { rmSync } from 'node:fs'
-import type { JsonRecord } from '../../contract/webui'
+import type { JsonRecord, ProductUpdatePhase, ProductUpdateStatus } from '../../contract/webui'
 import { isRecord, readJsonObject } from '../system/json-record'
-import type { ProductUpdateService } from './product-update'
+import type { ProductUpdateService, UpdaterError } from './product-update'
 
-type Phase =
-  'idle' | 'current' | 'available' | 'downloading' | 'verifying' | 'expanding' | 'ready' | 'failed' | 'applying'
+type Snapshot = Omit<ProductUpdateStatus, 'available'>
 
 const STAGE_PHASES = ['downloading', 'verifying', 'expanding'] as const
 
@@ -18,7 +17,7 @@ interface Options {
   service: Pick<ProductUpdateService, 'stageAsync'>
   progressFile: string
   /** Hears of every change. */
-  onChange?: (snapshot: JsonRecord) => void
+  onChange?: (snapshot: Snapshot) => void
   readProgress?: (path: string) => JsonRecord | null
   pollIntervalMs?: number
 }
@@ -35,14 +34,14 @@ export function createProductUpdateSupervisor({
     throw new Error('Product Update supervisor requires an async updater service and progress file')
   }
   let check: JsonRecord | null = null
-  let phase: Phase = 'idle'
+  let phase: ProductUpdatePhase = 'idle'
   let progress: JsonRecord | null = null
-  let error: string | null = null
+  let failure: (Error & Partial<UpdaterError>) | null = null
   let stagedDigest = ''
   let stage: ReturnType<ProductUpdateService['stageAsync']> | null = null
   let pollTimer: NodeJS.Timeout | undefined
 
-  function snapshot(base: JsonRecord = {}): JsonRecord {
+  function snapshot(base: JsonRecord = {}): Snapshot {
     const updateAvailable = check?.update_available === true
     const idle = !stage && phase !== 'applying'
     return {
@@ -53,7 +52,9 @@ export function createProductUpdateSupervisor({
       update_phase: phase,
       downloading: stage !== null,
       progress,
-      error,
+      error: failure?.message ?? null,
+      error_code: typeof failure?.code === 'number' ? failure.code : null,
+      error_name: failure?.errorName ?? '',
       staged: stagedDigest !== '',
       staged_release_digest: stagedDigest || null,
       actions: {
@@ -64,7 +65,7 @@ export function createProductUpdateSupervisor({
     }
   }
 
-  function changed(): JsonRecord {
+  function changed() {
     onChange(snapshot())
     return snapshot()
   }
@@ -97,21 +98,21 @@ export function createProductUpdateSupervisor({
     stagedDigest = String(record.release_digest)
     phase = 'ready'
     progress = { ...progress, state: 'ready', phase: 'ready', percent: 100 }
-    error = null
+    failure = null
   }
 
   function failed(reason: Error) {
     readLatestProgress()
     phase = 'failed'
-    error = reason.message
+    failure = reason
   }
 
   return Object.freeze({
     snapshot,
 
-    setChecked(record: unknown): JsonRecord {
+    setChecked(record: unknown) {
       check = isRecord(record) ? { ...record } : null
-      error = null
+      failure = null
       if (check?.update_available === true) {
         if (!stagedDigest) phase = 'available'
       } else {
@@ -122,7 +123,15 @@ export function createProductUpdateSupervisor({
       return changed()
     },
 
-    startDownload(): JsonRecord {
+    /** The channel did not answer, so nobody knows whether there is anything new. What is staged can still be applied. */
+    checkFailed(reason: Error) {
+      if (stage || phase === 'applying') return
+      failure = reason
+      if (!stagedDigest) phase = 'failed'
+      changed()
+    },
+
+    startDownload() {
       if (stage) return snapshot()
       if (check?.update_available !== true || !check.release_digest) {
         throw new Error('No checked Product update is available')
@@ -132,7 +141,7 @@ export function createProductUpdateSupervisor({
       } catch {
         // Records about another release are passed over anyway.
       }
-      error = null
+      failure = null
       progress = null
       stagedDigest = ''
       phase = 'downloading'
@@ -140,7 +149,7 @@ export function createProductUpdateSupervisor({
         stage = service.stageAsync({ expectedReleaseDigest: String(check.release_digest), progressFile })
       } catch (reason) {
         phase = 'failed'
-        error = (reason as Error).message
+        failure = reason as Error
         changed()
         throw reason
       }
@@ -155,6 +164,12 @@ export function createProductUpdateSupervisor({
       phase = 'applying'
       changed()
       return stagedDigest
+    },
+
+    /** The application stays as it is, and the release can be tried again. */
+    applyFailed() {
+      phase = 'ready'
+      changed()
     },
 
     stop() {

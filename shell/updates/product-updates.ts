@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import type { JsonRecord } from '../../contract/webui'
+import type { JsonRecord, ProductUpdateStatus } from '../../contract/webui'
 import type { StorageLayout } from '../installation/storage-layout'
 import type { UpdateRestart } from './desktop-update'
 import { writeProductActivationStartupMarker } from './product-activation-marker'
@@ -16,7 +16,7 @@ interface Dependencies {
   /** Empty when this distribution looks nowhere for new releases; throws when its profile is invalid. */
   productPointerUrl: () => string
   logPath: () => string
-  pushStatus: (status: JsonRecord) => void
+  pushStatus: (status: ProductUpdateStatus) => void
   restart: UpdateRestart
   log: (message: string) => void
 }
@@ -41,7 +41,7 @@ export function createProductUpdates(dependencies: Dependencies) {
   }
 
   /** What is missing for an update; null when nothing is. */
-  function productUpdateUnavailableStatus(): (JsonRecord & { missing: string[] }) | null {
+  function productUpdateUnavailableStatus(): (ProductUpdateStatus & { missing: string[] }) | null {
     const needs: [name: string, present: boolean][] = [
       ['updater', existsSync(installation.productUpdaterBinary())],
       ['trust', existsSync(installation.productTrustFile())],
@@ -61,25 +61,35 @@ export function createProductUpdates(dependencies: Dependencies) {
     }
   }
 
-  async function getProductUpdateStatus(): Promise<JsonRecord> {
+  async function getProductUpdateStatus(): Promise<ProductUpdateStatus> {
     try {
       const unavailable = productUpdateUnavailableStatus()
       if (unavailable) return unavailable
       baseStatus = await service().status()
-      return productUpdateSupervisor().snapshot({ ...baseStatus, available: true })
+      return { available: true, ...productUpdateSupervisor().snapshot(baseStatus) }
     } catch (error) {
       const { message } = error as Error
       log(`Product Update status unavailable: ${message}`)
-      return { available: false, checked: true, update_available: false, error: message }
+      return { available: false, checked: true, update_available: false, update_phase: 'failed', error: message }
     }
   }
 
-  async function downloadProductUpdate(): Promise<JsonRecord> {
+  async function check(): Promise<JsonRecord> {
+    try {
+      const found = await service().check()
+      productUpdateSupervisor().setChecked(found)
+      return found
+    } catch (error) {
+      productUpdateSupervisor().checkFailed(error as Error)
+      throw error
+    }
+  }
+
+  async function downloadProductUpdate(): Promise<ProductUpdateStatus> {
     if (productUpdateUnavailableStatus()) {
       throw new Error('Product Update is unavailable in this development build')
     }
-    const found = await service().check()
-    productUpdateSupervisor().setChecked(found)
+    const found = await check()
     if (found.update_available !== true) throw new Error('No Product update is available')
     productUpdateSupervisor().startDownload()
     return getProductUpdateStatus()
@@ -132,10 +142,10 @@ export function createProductUpdates(dependencies: Dependencies) {
 
     getProductUpdateStatus,
 
-    async checkProductUpdate(): Promise<JsonRecord> {
+    async checkProductUpdate(): Promise<ProductUpdateStatus> {
       const unavailable = productUpdateUnavailableStatus()
       if (unavailable) return unavailable
-      productUpdateSupervisor().setChecked(await service().check())
+      await check()
       return getProductUpdateStatus()
     },
 
@@ -144,7 +154,12 @@ export function createProductUpdates(dependencies: Dependencies) {
     async restartToApplyProductUpdate(): Promise<JsonRecord> {
       restart.assertAllowed()
       const releaseDigest = productUpdateSupervisor().markApplying()
-      await restartInto(() => activate(releaseDigest))
+      try {
+        await restartInto(() => activate(releaseDigest))
+      } catch (error) {
+        productUpdateSupervisor().applyFailed()
+        throw error
+      }
       return { status: 'ok', release_digest: releaseDigest, restarting: true }
     },
 

@@ -32,6 +32,7 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
     },
 
     isActive: () => guard.active,
+    reason: () => guard.reason,
 
     forceNextQuit() {
       forced = true

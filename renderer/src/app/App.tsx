@@ -48,7 +48,10 @@ function AppShell() {
   const shuttingDown = useShutdownStarted()
   const main = useRef<HTMLElement>(null)
 
-  useEffect(() => showStartupNotices(window.webui?.startupNotices), [])
+  useEffect(() => {
+    showStartupNotices(window.webui?.startupNotices)
+    return window.webui?.onStartupNotice?.((notice) => showStartupNotices([notice]))
+  }, [])
 
   const starting = shouldShowBackendStartupMask(status, window.webui?.appMode)
   const failed = status !== null && !status.ready && status.error !== ''

@@ -1,4 +1,4 @@
-import { isRecord, stringValue } from '../shared/api'
+import { describeTaskError, isRecord, stringValue } from '../shared/api'
 import { pushToast, type ToastTone } from '../shared/kit/toast'
 
 /** Tells what the shell noticed before the page was there. */
@@ -11,7 +11,7 @@ export function showStartupNotices(notices: readonly unknown[] = []): void {
 
 export function startupNotice(notice: unknown): { message: string; tone: ToastTone } | null {
   if (!isRecord(notice)) return null
-  const message = stringValue(notice.user_message)
+  const message = describeTaskError(notice)
   const level = stringValue(notice.level).toLowerCase()
   const tone = (['success', 'error', 'warning'] as const).find((known) => known === level) ?? 'info'
   return message ? { message, tone } : null

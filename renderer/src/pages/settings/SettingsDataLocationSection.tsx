@@ -70,7 +70,7 @@ export function SettingsDataLocationSection(props: SettingsDataLocationSectionPr
       )}
       {flow.step === 'confirm' && <ConfirmMoveModal preflight={flow.preflight} onStart={onStart} onClose={onClose} />}
       {flow.step === 'running' && <MigrationProgressModal progress={flow.progress} />}
-      {flow.step === 'finished' && <ResultModal result={flow.result} onClose={onClose} />}
+      {flow.step === 'finished' && <ResultModal {...flow} onClose={onClose} />}
     </>
   )
 }
@@ -176,7 +176,13 @@ export function MigrationProgressModal({ progress }: { progress: DataMigrationPr
   )
 }
 
-function ResultModal({ result, onClose }: { result: DataMigrationResult; onClose: () => void }) {
+interface ResultModalProps {
+  preflight: DataMigrationPreflight
+  result: DataMigrationResult
+  onClose: () => void
+}
+
+function ResultModal({ preflight, result, onClose }: ResultModalProps) {
   const t = useT()
   return (
     <Modal
@@ -192,7 +198,7 @@ function ResultModal({ result, onClose }: { result: DataMigrationResult; onClose
       <p className="settings-lines">
         {result.ok
           ? t('settings.dataLocation.result.success', { path: result.dataRoot })
-          : dataMigrationFailureText(result, t)}
+          : dataMigrationFailureText(result, preflight.currentRoot, t)}
       </p>
     </Modal>
   )

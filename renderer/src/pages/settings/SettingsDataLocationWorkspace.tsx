@@ -75,10 +75,10 @@ export function SettingsDataLocationWorkspace() {
     const result = parseDataMigrationResult(answer)
     if (!present.current) {
       if (result.ok) pushToast(t('settings.dataLocation.result.success', { path: result.dataRoot }))
-      else pushErrorToast(dataMigrationFailureText(result, t))
+      else pushErrorToast(dataMigrationFailureText(result, preflight.currentRoot, t))
       return
     }
-    setFlow({ step: 'finished', result })
+    setFlow({ step: 'finished', preflight, result })
     setMoves((count) => count + 1)
   }
 

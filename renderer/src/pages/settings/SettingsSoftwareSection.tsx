@@ -3,7 +3,7 @@ import { websiteUrl } from '../../shared/desktop/makerAddresses'
 import { getLanguage, useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
-import { Notice } from '../../shared/kit/layout'
+import { ErrorNotice, Notice } from '../../shared/kit/layout'
 import { PanelCard } from '../../shared/kit/PanelCard'
 import { ProgressBar } from './ProgressBar'
 import { SettingsApplyUpdateModal } from './SettingsApplyUpdateModal'
@@ -36,6 +36,7 @@ export function SettingsSoftwareSection({ update, busy, advanced, hub, children 
         </SettingsRow>
         <div className="settings-update">
           {update.installerRequired && <Notice tone="warning">{t('settings.software.installerRequired')}</Notice>}
+          {update.error && <ErrorNotice error={update.error} />}
           {update.progress && (
             <div className="settings-update__progress">
               <ProgressBar label={update.status} percent={update.progress.percent} />

@@ -4,7 +4,6 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
-import { pushNoticeToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
 import { SettingsStorageSection } from './SettingsStorageSection'
@@ -19,7 +18,7 @@ import {
   storagePolicyPayload,
   storagePolicyTexts,
 } from './storageViewModel'
-import { usePresence } from './usePresence'
+import { useLastingAction } from './useLastingAction'
 
 const POLL_MS = 1500
 
@@ -35,7 +34,7 @@ interface SettingsStorageWorkspaceProps {
  */
 export function SettingsStorageWorkspace({ active, action }: SettingsStorageWorkspaceProps) {
   const t = useT()
-  const present = usePresence()
+  const runLasting = useLastingAction(action)
   const [scan, setScan] = useState<JsonObject>({})
   const [plan, setPlan] = useState<JsonObject | null>(null)
   const [confirming, setConfirming] = useState(false)
@@ -55,10 +54,9 @@ export function SettingsStorageWorkspace({ active, action }: SettingsStorageWork
   }, [working])
 
   async function run(operation: () => Promise<unknown>, doneText: string): Promise<boolean> {
-    const outcome = await action.runResult(operation, doneText)
-    if (!outcome.ok && !present.current) pushNoticeToast(outcome.notice)
-    if (outcome.ok) void reload()
-    return outcome.ok
+    const done = await runLasting(operation, doneText)
+    if (done) void reload()
+    return done
   }
 
   const rescan = () => run(async () => setScan(asRecord(await api.createStorageScan())), t('settings.storage.scanDone'))

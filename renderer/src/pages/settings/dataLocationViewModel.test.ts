@@ -61,11 +61,13 @@ test.each([
   expect(dataMigrationErrorMessage(code, detail, t)).toContain(text)
 })
 
-test('a failed move says whether the data can still be used', () => {
-  const text = (detail: object) =>
-    dataMigrationFailureText(parseDataMigrationResult({ code: 'start_failed', detail }), t)
+test('a failed move says where the data is and whether it can be used', () => {
+  const text = (detail: object, currentRoot = 'C:\\data') =>
+    dataMigrationFailureText(parseDataMigrationResult({ code: 'start_failed', detail, currentRoot }), 'C:\\data', t)
   expect(text({})).toMatch(/can be used as usual/)
-  expect(text({ backendReady: false })).toMatch(/restart the app/)
+  expect(text({ backendReady: false })).toMatch(/restart the app.*original folder/)
+  expect(text({}, 'D:\\data')).toMatch(/is now in D:\\data/)
+  expect(text({ backendReady: false }, 'D:\\data')).toMatch(/restart the app.*is now in D:\\data/)
   expect(parseDataMigrationResult(null)).toMatchObject({ ok: false, code: 'unexpected' })
   expect(parseDataMigrationPreflight({ ok: true, target: ' ' })).toMatchObject({ ok: false, code: 'unexpected' })
 })

@@ -1,3 +1,4 @@
+import { DATA_MIGRATION_ERROR_CODES, DATA_MIGRATION_PHASES } from '../../../../contract/webui'
 import type { TranslationKey, Translator } from '../../shared/i18n'
 import { asRecord, type JsonObject } from '../../shared/records/record'
 
@@ -43,6 +44,7 @@ export interface DataMigrationProgress {
 export interface DataMigrationResult {
   ok: boolean
   code: string
+  /** Where the data is now; empty when nobody said. */
   dataRoot: string
   detail: JsonObject
 }
@@ -52,67 +54,9 @@ export type DataLocationFlow =
   | { step: 'rejected'; message: string; deepLink: boolean }
   | { step: 'confirm'; preflight: DataMigrationPreflight }
   | { step: 'running'; preflight: DataMigrationPreflight; progress: DataMigrationProgress | null }
-  | { step: 'finished'; result: DataMigrationResult }
-
-/** In the order in which a move passes them. */
-export const DATA_MIGRATION_PHASES = [
-  'preflight',
-  'stopping',
-  'checkpointing',
-  'scanning',
-  'copying',
-  'verifying',
-  'linking',
-  'rewriting',
-  'switching',
-  'starting',
-  'rebuilding',
-  'done',
-] as const
+  | { step: 'finished'; preflight: DataMigrationPreflight; result: DataMigrationResult }
 
 export const BYTE_PROGRESS_PHASES: readonly string[] = DATA_MIGRATION_PHASES.slice(4, 11)
-
-export const DATA_MIGRATION_ERROR_CODES = [
-  'same_location',
-  'target_inside_current',
-  'current_inside_target',
-  'inside_install_dir',
-  'inside_app_dir',
-  'target_not_empty',
-  'staging_exists',
-  'target_not_writable',
-  'link_unsupported',
-  'link_check_failed',
-  'path_too_long',
-  'old_root_deleting',
-  'old_root_delete_failed',
-  'active_tasks',
-  'active_tasks_check_failed',
-  'external_link',
-  'measure_failed',
-  'insufficient_space',
-  'space_check_failed',
-  'unsupported_link',
-  'special_file',
-  'disk_full',
-  'copy_failed',
-  'verify_failed',
-  'link_failed',
-  'rewrite_failed',
-  'database_busy',
-  'source_missing',
-  'cancelled',
-  'spawn_failed',
-  'switch_failed',
-  'start_failed',
-  'rebuild_failed',
-  'migration_running',
-  'invalid_target',
-  'runtime_unavailable',
-  'env_override',
-  'unsupported_platform',
-  'unexpected',
-] as const
 
 export const DATA_MIGRATION_TASK_KINDS = [
   'recording',
@@ -242,13 +186,26 @@ function taskNames(tasks: unknown, t: Translator): string {
 export function parseDataMigrationResult(raw: unknown): DataMigrationResult {
   const answer = asRecord(raw)
   if (answer.ok === true) return { ok: true, code: '', dataRoot: text(answer.dataRoot), detail: {} }
-  return { ok: false, code: text(answer.code) || 'unexpected', dataRoot: '', detail: asRecord(answer.detail) }
+  return {
+    ok: false,
+    code: text(answer.code) || 'unexpected',
+    dataRoot: text(answer.currentRoot),
+    detail: asRecord(answer.detail),
+  }
 }
 
-/** What went wrong, and whether the operator can go on. */
-export function dataMigrationFailureText({ code, detail }: DataMigrationResult, t: Translator): string {
-  const followUp = detail.backendReady === false ? 'restartRequired' : 'keptOld'
-  return `${dataMigrationErrorMessage(code, detail, t)}\n${t(`settings.dataLocation.result.${followUp}`)}`
+/** What went wrong, where the data is, and whether the operator can go on. */
+export function dataMigrationFailureText(
+  { code, detail, dataRoot }: DataMigrationResult,
+  originalRoot: string,
+  t: Translator,
+): string {
+  const restart = detail.backendReady === false
+  const place =
+    dataRoot && dataRoot !== originalRoot
+      ? t(`settings.dataLocation.result.${restart ? 'restartRequiredNew' : 'keptNew'}`, { path: dataRoot })
+      : t(`settings.dataLocation.result.${restart ? 'restartRequired' : 'keptOld'}`)
+  return `${dataMigrationErrorMessage(code, detail, t)}\n${place}`
 }
 
 const isNearPathLimit = (path: string) => path.length + PATH_RESERVE_CHARS > MAX_PATH_CHARS

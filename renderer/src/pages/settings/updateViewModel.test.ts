@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { setLanguage, t } from '../../shared/i18n'
-import { buildUpdateViewModel, settingsUpdateByteSize } from './updateViewModel'
+import { buildUpdateViewModel, settingsUpdateByteSize, type UpdateChannels } from './updateViewModel'
 
 setLanguage('en')
 
@@ -10,7 +10,14 @@ test.each([
   { product: { status: 'idle' }, status: 'Idle', can: [] },
   { product: { status: 'surprise' }, status: 'Not checked', can: [] },
   { product: { checked: true }, status: 'Up to date', can: [] },
-  { shellOffer: { checked: true, available: false }, status: 'Up to date', can: [] },
+  // Only the channel of the releases can say so.
+  { shellOffer: { checked: true, available: false }, status: 'Not checked', can: [] },
+  { product: { checked: true, update_phase: 'failed', error: 'The channel answered 404.' }, status: 'Error', can: [] },
+  {
+    product: { checked: true, update_available: true, product_version: '2.0', update_phase: 'failed' },
+    status: 'New version 2.0 is available',
+    can: ['download'],
+  },
   {
     product: { checked: true, update_available: true, product_version: '2.0' },
     status: 'New version 2.0 is available',
@@ -42,7 +49,11 @@ test.each([
     can: ['apply'],
   },
 ])('$status', ({ status, can, ...channels }) => {
-  const update = buildUpdateViewModel({ product: {}, shellOffer: {}, shellStatus: {}, ...channels }, ABLE, t)
+  const update = buildUpdateViewModel(
+    { product: {}, shellOffer: {}, shellStatus: {}, ...channels } as UpdateChannels,
+    ABLE,
+    t,
+  )
   expect(update.status).toBe(status)
   expect([!update.downloadDisabled && 'download', !update.applyDisabled && 'apply'].filter(Boolean)).toEqual(can)
 })
@@ -60,7 +71,11 @@ test.each([
   },
   { product: { update_phase: 'staged' }, progress: null },
 ])('progress $progress.label', ({ progress, ...channels }) => {
-  const update = buildUpdateViewModel({ product: {}, shellOffer: {}, shellStatus: {}, ...channels }, ABLE, t)
+  const update = buildUpdateViewModel(
+    { product: {}, shellOffer: {}, shellStatus: {}, ...channels } as UpdateChannels,
+    ABLE,
+    t,
+  )
   expect(update.progress).toEqual(progress)
 })
 

@@ -1,11 +1,13 @@
+import type { ProductUpdateStatus } from '../../../../contract/webui'
+import { describeTaskErrorNotice } from '../../shared/api'
 import type { Translator } from '../../shared/i18n'
-import { firstPresent, type JsonObject } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
 import { settingsSoftwareStatusLabel } from './settingsViewModel'
 
 /** The two ways to a newer application: a release that it unpacks beside itself, or a whole new desktop application. */
 export interface UpdateChannels {
-  product: JsonObject
+  product: Partial<ProductUpdateStatus>
   /** What the last check offered as a new desktop application. */
   shellOffer: JsonObject
   shellStatus: JsonObject
@@ -34,25 +36,25 @@ export function isShellUpdateActive({ shellOffer, shellStatus }: UpdateChannels)
 export function buildUpdateViewModel(channels: UpdateChannels, abilities: UpdateAbilities, t: Translator) {
   const { product, shellOffer, shellStatus } = channels
   const shellActive = isShellUpdateActive(channels)
-  const installerRequired = firstPresent(product, 'installer_required', 'installerRequired') === true
+  const installerRequired = product.installer_required === true
   const current = shellActive ? shellChannel(channels) : productChannel(product)
   const { available, downloading, ready } = current
-  const allowed = (product.actions ?? {}) as JsonObject
-  const canDownload = shellActive || (!installerRequired && allowed.can_download !== false && abilities.downloadProduct)
+  const canDownload =
+    shellActive || (!installerRequired && product.actions?.can_download !== false && abilities.downloadProduct)
   const canApply = shellActive
     ? abilities.applyShell
-    : !installerRequired && allowed.can_apply !== false && abilities.applyProduct
+    : !installerRequired && product.actions?.can_apply !== false && abilities.applyProduct
 
   return {
     status: updateStatusText(channels, current, installerRequired && !shellActive, t),
     installerRequired,
     progress: downloading ? (shellActive ? shellProgress(shellStatus, t) : productProgress(product, t)) : null,
-    downloadUrl: str(shellActive ? shellOffer.url : firstPresent(product, 'download_url', 'downloadUrl'), ''),
+    downloadUrl: str(shellActive ? shellOffer.url : product.download_url, ''),
     checkDisabled: !abilities.checkProduct || !abilities.applyShell,
     downloadDisabled: !canDownload || !available || ready || downloading,
     applyDisabled: !canApply || !ready || downloading,
-    canRollBack:
-      abilities.rollBackProduct && str(firstPresent(product, 'previous_release', 'previousRelease'), '') !== '',
+    canRollBack: abilities.rollBackProduct && str(product.previous_release, '') !== '',
+    error: !shellActive && hasFailed(product) ? describeProductError(product) : null,
   }
 }
 
@@ -77,23 +79,25 @@ export function shellTargetVersion({ shellOffer, shellStatus }: Omit<UpdateChann
   return str('version' in shellOffer ? shellOffer.version : shellStatus.pending_version, '')
 }
 
-export const productTargetVersion = (product: JsonObject) =>
-  str(firstPresent(product, 'product_version', 'productVersion'), '')
+export const productTargetVersion = (product: Partial<ProductUpdateStatus>) => str(product.product_version, '')
 
-const productPhase = (product: JsonObject) => str(firstPresent(product, 'update_phase', 'updatePhase'), '')
+const hasFailed = ({ update_phase }: Partial<ProductUpdateStatus>) => update_phase === 'failed'
 
-function productChannel(product: JsonObject): Channel {
+const describeProductError = ({ error, error_code, error_name }: Partial<ProductUpdateStatus>) =>
+  describeTaskErrorNotice({ code: error_code, name: error_name, message: error })
+
+function productChannel(product: Partial<ProductUpdateStatus>): Channel {
   return {
     version: productTargetVersion(product),
-    available: firstPresent(product, 'update_available', 'updateAvailable') === true,
+    available: product.update_available === true,
     downloading:
-      product.downloading === true || ['downloading', 'verifying', 'expanding'].includes(productPhase(product)),
+      product.downloading === true || ['downloading', 'verifying', 'expanding'].includes(product.update_phase ?? ''),
     ready: product.staged === true,
   }
 }
 
 function updateStatusText(
-  { product, shellOffer }: UpdateChannels,
+  { product }: UpdateChannels,
   { version, available, downloading, ready }: Channel,
   installerRequired: boolean,
   t: Translator,
@@ -107,8 +111,13 @@ function updateStatusText(
   if (available) {
     return version ? t('settings.update.status.availableVersion', of) : t('settings.update.status.available')
   }
-  if (product.checked === true || shellOffer.checked === true) return t('settings.update.status.latest')
-  return settingsSoftwareStatusLabel(product.status ?? product.download_state, t, 'settings.software.updateUnknown')
+  // Only the channel itself can say that there is nothing newer.
+  if (product.checked === true && !hasFailed(product)) return t('settings.update.status.latest')
+  return settingsSoftwareStatusLabel(
+    hasFailed(product) ? 'failed' : product.status,
+    t,
+    'settings.software.updateUnknown',
+  )
 }
 
 function shellProgress(status: JsonObject, t: Translator): UpdateProgress {
@@ -118,9 +127,9 @@ function shellProgress(status: JsonObject, t: Translator): UpdateProgress {
   return { percent, label: progressLabel(percent, status.download_bytes_done, status.download_bytes_total, t) }
 }
 
-function productProgress(product: JsonObject, t: Translator): UpdateProgress {
-  const progress = (product.progress ?? {}) as JsonObject
-  const phase = productPhase(product)
+function productProgress(product: Partial<ProductUpdateStatus>, t: Translator): UpdateProgress {
+  const progress = product.progress ?? {}
+  const phase = product.update_phase
   const percent = phase === 'downloading' ? percentage(progress.percent) : null
   if (percent === null) {
     const label = phase === 'expanding' ? 'settings.update.status.expanding' : 'settings.update.status.verifying'

@@ -1,9 +1,6 @@
 import { useEffect, useRef } from 'react'
 
-/**
- * Whether the component is still on the screen. Work that stops the backend outlives it: the screen is made anew when
- * the backend returns, and the outcome then needs another place.
- */
+/** Whether the component is still on the screen. */
 export function usePresence() {
   const present = useRef(false)
   useEffect(() => {

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import type { ProductUpdateStatus } from '../../../../contract/webui'
 import { api, describeTaskError } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
@@ -12,6 +13,7 @@ import {
   shellTargetVersion,
   type UpdateAbilities,
 } from './updateViewModel'
+import { useLastingAction } from './useLastingAction'
 
 const POLL_MS = 750
 const NO_PRODUCT_UPDATE = 'Product Update is unavailable outside desktop mode'
@@ -26,20 +28,21 @@ interface SoftwareUpdateInput {
 /** Finds, fetches and installs a newer application, by whichever of the two ways has one. */
 export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpdateInput) {
   const t = useT()
-  const [productOffer, setProductOffer] = useState<JsonObject>({})
+  const run = useLastingAction(action)
+  const [productOffer, setProductOffer] = useState<Partial<ProductUpdateStatus>>({})
   const [shellOffer, setShellOffer] = useState<JsonObject>({})
   const [lastShellStatus, setLastShellStatus] = useState<JsonObject>({})
   const [applying, setApplying] = useState(false)
   const webui = window.webui
 
-  const product: JsonObject = { ...asRecord(data?.update), ...productOffer }
+  const product: Partial<ProductUpdateStatus> = { ...asRecord(data?.update), ...productOffer }
   const readShellStatus = asRecord(data?.shellUpdate)
   const shellStatus = { ...readShellStatus, ...asRecord(shellOffer.status), ...lastShellStatus }
   const channels = { product, shellOffer, shellStatus }
   const shellActive = isShellUpdateActive(channels)
   const shellDownloading = { ...readShellStatus, ...lastShellStatus }.downloading === true
 
-  useEffect(() => window.webui?.onProductUpdateStatusChanged?.((status) => setProductOffer(asRecord(status))), [])
+  useEffect(() => window.webui?.onProductUpdateStatusChanged?.(setProductOffer), [])
 
   useEffect(() => {
     if (!shellDownloading) return
@@ -65,32 +68,36 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
   }
 
   async function check() {
-    const done = await action.run(async () => {
+    const done = await run(async () => {
       if (!webui?.checkProductUpdate) throw new Error(NO_PRODUCT_UPDATE)
       const [shell, release] = await Promise.allSettled([api.checkDesktopUpdate(), webui.checkProductUpdate()])
       // A way that could not be asked offers nothing, and the other one counts alone.
       const offer = shell.status === 'fulfilled' ? asRecord(shell.value) : NOTHING_OFFERED
       setShellOffer(offer)
       setLastShellStatus(shell.status === 'fulfilled' ? asRecord(asRecord(shell.value).status) : NOTHING_OFFERED)
-      if (release.status === 'fulfilled') setProductOffer(asRecord(release.value))
+      if (release.status === 'fulfilled') setProductOffer(release.value)
+      // Nobody has said that there is nothing newer.
+      const unanswered = [release, shell].find(({ status }) => status === 'rejected')
+      const answered = release.status === 'fulfilled' && release.value.checked
+      if (unanswered?.status === 'rejected' && !answered && offer.available !== true) throw unanswered.reason
     }, t('settings.software.checkUpdateDone'))
     if (done) reloadSettings()
   }
 
   const download = () =>
-    action.run(async () => {
+    run(async () => {
       if (shellActive) {
         setLastShellStatus(asRecord(asRecord(await api.downloadDesktopUpdate()).status))
         return
       }
       const start = webui?.startProductUpdateDownload ?? webui?.downloadProductUpdate
       if (!start) throw new Error(NO_PRODUCT_UPDATE)
-      const answer = asRecord(await start())
+      const answer = await start()
       setProductOffer((latest) => ({ ...product, ...latest, ...answer }))
     }, t('settings.software.downloadUpdateStarted'))
 
   async function apply() {
-    const done = await action.run(async () => {
+    const done = await run(async () => {
       if (!shellActive) {
         if (!webui?.restartToApplyProductUpdate) throw new Error(NO_PRODUCT_UPDATE)
         await webui.restartToApplyProductUpdate()
@@ -112,7 +119,7 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
   }
 
   async function rollBack() {
-    const done = await action.run(async () => {
+    const done = await run(async () => {
       if (!webui?.rollbackProductUpdate) throw new Error(NO_PRODUCT_UPDATE)
       await webui.rollbackProductUpdate()
     }, t('settings.software.rollbackUpdateDone'))
@@ -122,8 +129,7 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
   return {
     ...buildUpdateViewModel(channels, abilities, t),
     installedVersion: str(asRecord(data?.version).version, 'unknown'),
-    targetVersion:
-      (shellActive ? shellTargetVersion(channels) : productTargetVersion(product) || str(product.version, '')) || 'dev',
+    targetVersion: (shellActive ? shellTargetVersion(channels) : productTargetVersion(product)) || 'dev',
     applying,
     openApply: () => setApplying(true),
     closeApply: () => setApplying(false),

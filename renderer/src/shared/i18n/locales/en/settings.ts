@@ -204,9 +204,13 @@ export const settings = {
   'settings.dataLocation.quitBlocked.title': 'Moving data',
   'settings.dataLocation.rejectedTitle': 'Cannot move data to this location',
   'settings.dataLocation.result.failedTitle': 'Move not completed',
+  'settings.dataLocation.result.keptNew':
+    'Your data is now in {path}. If something is missing, rebuild the local index in Settings.',
   'settings.dataLocation.result.keptOld': 'Your data is still in the original folder and can be used as usual.',
   'settings.dataLocation.result.restartRequired':
     'The local service did not start correctly. Please restart the app. Your data is still in the original folder.',
+  'settings.dataLocation.result.restartRequiredNew':
+    'The local service did not start correctly. Please restart the app. Your data is now in {path}.',
   'settings.dataLocation.result.success':
     'Data has been moved to {path}. The old folder will be cleaned up in the background.',
   'settings.dataLocation.result.successTitle': 'Move complete',

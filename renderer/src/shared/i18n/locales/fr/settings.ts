@@ -216,9 +216,13 @@ export const settings = {
   'settings.dataLocation.quitBlocked.title': 'Déplacement des données',
   'settings.dataLocation.rejectedTitle': 'Impossible de déplacer les données ici',
   'settings.dataLocation.result.failedTitle': 'Déplacement non terminé',
+  'settings.dataLocation.result.keptNew':
+    'Vos données se trouvent maintenant dans {path}. S’il manque quelque chose, reconstruisez l’index local dans « Paramètres ».',
   'settings.dataLocation.result.keptOld': 'Vos données sont toujours dans le dossier d’origine et restent utilisables.',
   'settings.dataLocation.result.restartRequired':
     'Le service local n’a pas démarré correctement. Redémarrez l’application. Vos données sont toujours dans le dossier d’origine.',
+  'settings.dataLocation.result.restartRequiredNew':
+    'Le service local n’a pas démarré correctement. Redémarrez l’application. Vos données se trouvent maintenant dans {path}.',
   'settings.dataLocation.result.success':
     'Les données ont été déplacées vers {path}. L’ancien dossier sera supprimé en arrière-plan.',
   'settings.dataLocation.result.successTitle': 'Déplacement terminé',

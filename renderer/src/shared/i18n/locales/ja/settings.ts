@@ -210,9 +210,13 @@ export const settings = {
   'settings.dataLocation.quitBlocked.title': 'データを移動しています',
   'settings.dataLocation.rejectedTitle': 'この場所にデータを移動できません',
   'settings.dataLocation.result.failedTitle': '移動は完了しませんでした',
+  'settings.dataLocation.result.keptNew':
+    'データは現在 {path} にあります。表示されないものがある場合は、「設定」でローカルインデックスを再構築してください。',
   'settings.dataLocation.result.keptOld': 'データは元のフォルダーに残っており、これまでどおり使用できます。',
   'settings.dataLocation.result.restartRequired':
     'ローカルサービスが正常に起動しませんでした。アプリを再起動してください。データは元のフォルダーに残っています。',
+  'settings.dataLocation.result.restartRequiredNew':
+    'ローカルサービスが正常に起動しませんでした。アプリを再起動してください。データは現在 {path} にあります。',
   'settings.dataLocation.result.success':
     'データを {path} に移動しました。古いフォルダーはバックグラウンドで削除されます。',
   'settings.dataLocation.result.successTitle': '移動完了',

@@ -1,0 +1,85 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import type { ProductUpdateStatus } from '../../../../contract/webui'
+import { setLanguage } from '../../shared/i18n'
+import { ToastPortal } from '../../shared/kit/ToastPortal'
+import { dismissToast } from '../../shared/kit/toast'
+import { connectBackend, later } from '../backend.fixture'
+import { SettingsPage } from './SettingsPage'
+
+const READY: ProductUpdateStatus = {
+  available: true,
+  checked: true,
+  staged: true,
+  update_phase: 'ready',
+  product_version: '2.0.0',
+}
+const DENIED = { code: 1008, user_message: 'Denied.', context: { reason: 'pkexec_cancelled' } }
+
+beforeEach(() => {
+  setLanguage('en')
+  window.location.hash = '#/settings?section=software'
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  dismissToast()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+const Screen = ({ backend = 1 }) => (
+  <>
+    <SettingsPage key={backend} onOpenCloudAuth={() => {}} />
+    <ToastPortal />
+  </>
+)
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const toast = page.getByRole('alert')
+
+test.each([
+  { what: 'a release', pending: false, says: 'The release is not in the store.' },
+  { what: 'a desktop application', pending: true, says: /permission|Denied/ },
+])('$what that cannot be applied is told of on the screen that the new backend brings', async ({ pending, says }) => {
+  const answer = later()
+  const fail = async () => {
+    await answer.answer
+    if (pending) return { applied: false, error: DENIED }
+    throw new Error('The release is not in the store.')
+  }
+  connectBackend({ 'GET /api/desktop/update/status': { update_pending: pending } })
+  vi.stubGlobal('webui', {
+    getProductUpdateStatus: async () => READY,
+    restartToApplyProductUpdate: fail,
+    restartToApplyDesktopUpdate: fail,
+  })
+  const { rerender } = await render(<Screen />)
+  await button('Restart and update').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Restart and update' }).click()
+  await rerender(<Screen backend={2} />)
+  answer.give({})
+  await expect.element(toast).toHaveTextContent(says)
+})
+
+test('a check that nobody answered is a failure, and never "up to date"', async () => {
+  connectBackend({ 'POST /api/desktop/update/check': { available: false, checked: true } })
+  let push = (_status: ProductUpdateStatus) => {}
+  vi.stubGlobal('webui', {
+    getProductUpdateStatus: async () => ({ available: true, checked: true, update_phase: 'current' }),
+    async checkProductUpdate() {
+      push({ available: true, checked: true, update_phase: 'failed', error: 'The channel answered 404.' })
+      throw new Error('The channel answered 404.')
+    },
+    restartToApplyDesktopUpdate: () => {},
+    onProductUpdateStatusChanged(callback: typeof push) {
+      push = callback
+      return () => {}
+    },
+  })
+  await render(<Screen />)
+  await expect.element(page.getByText('Up to date')).toBeVisible()
+  await button('Check for updates').click()
+  await expect.element(page.getByText('The channel answered 404.').first()).toBeVisible()
+  await expect.element(page.getByText('Up to date')).not.toBeInTheDocument()
+  await expect.element(page.getByText('Update check completed')).not.toBeInTheDocument()
+})
