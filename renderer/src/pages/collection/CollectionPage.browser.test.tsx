@@ -2,11 +2,12 @@ import { StrictMode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
 import { requestActiveTaskAction, stopActiveTaskAndLeave } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { dismissToast } from '../../shared/kit/toast'
-import { connectBackend, later } from '../backend.fixture'
+import { connectBackend, later, refusal } from '../backend.fixture'
 import { CollectionPage } from './CollectionPage'
 
 const SETUP = { robot_type: 'so101_follower', fps: 30, previews_enabled: false, configured: true, completed: true }
@@ -30,6 +31,7 @@ let channels: EventTarget[]
 
 beforeEach(() => {
   setLanguage('en')
+  localStorage.clear()
   listed = []
   answers = {
     'GET /api/recordings': () => listed,
@@ -65,6 +67,7 @@ async function open() {
   await render(
     <StrictMode>
       <CollectionPage onBack={() => {}} onDatasetBuilt={onDatasetBuilt} />
+      <ActiveTaskNavigationModal />
       <ToastPortal />
     </StrictMode>,
   )
@@ -153,6 +156,34 @@ test('a double press changes the phase once, and keys in a field or on a button 
   ;(button('Stop recording').element() as HTMLElement).focus()
   await userEvent.keyboard('{ArrowRight}')
   expect(sent(ADVANCE)).toBe(1)
+})
+
+test('keys that belong to the browser or to a dialog command nothing, and after the dialog Escape stops', async () => {
+  listed = [{ ...RECORDING, phase: 'rest' }]
+  answers[STOP] = { ...RECORDING, status: 'stopping' }
+  const { sent, changes } = await open()
+  await expect.element(state('Resting')).toBeVisible()
+  await userEvent.keyboard('{Alt>}{ArrowLeft}{/Alt}{Control>} {/Control}{Shift>}{ArrowRight}{/Shift}')
+  requestActiveTaskAction(() => {})
+  await expect.element(button('Stop and leave')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('Stop and leave')).not.toBeInTheDocument()
+  expect(changes).toEqual([])
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => sent(STOP)).toBe(1)
+})
+
+test('a recording from before a reload can be stopped while nothing can be read', async () => {
+  localStorage.setItem('vantorel.robotics.recording.active', 'r1')
+  answers['GET /api/recordings'] = refusal(1049)
+  answers[STOP] = () => {
+    listed = [HELD]
+    answers['GET /api/recordings'] = () => listed
+    return HELD
+  }
+  await open()
+  await button('Stop recording').click()
+  await expect.element(button('Arm is home, confirm release'), soon).toBeVisible()
 })
 
 test('whoever leaves goes on only when the backend has let go of the arm, whichever word of it comes first', async () => {

@@ -26,7 +26,6 @@ import { collectionPreviewsEnabled, firstOptionalNumber } from './collectionReco
 import { collectionPreviewCameras } from './previewCameras'
 import { RecordingForm } from './RecordingForm'
 import { RecordingStage } from './RecordingStage'
-import { find } from './recordingNews'
 import { useCollectionSettings } from './useCollectionSettings'
 import { useDisplayAwake } from './useDisplayAwake'
 import { useRecordingDraft } from './useRecordingDraft'
@@ -49,7 +48,7 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
   const action = useAsyncAction()
   const work = useRecordingWork(action)
   const { state, activeId, starting } = work
-  const known = state.recordings !== null
+  const known = state.records !== null
   const recording = activeId !== ''
 
   const { data, error, reload } = useResource(
@@ -85,7 +84,7 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
     data !== null && previewsEnabled && !recording && !starting && !handingOver && !finalizing,
   )
   const held = work.starting || work.activeId !== ''
-  useHeldScreen({ held, task: 'navigationGuard.task.collection', quitReason: 'recording', stop: work.stopAndWait })
+  useHeldScreen({ held, task: 'navigationGuard.task.collection', quitReason: 'recording', stop: work.stop })
   useDisplayAwake(held)
   useRecordingKeys(work)
   useSetupFunnel(setup)
@@ -99,7 +98,7 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
     if (warning) pushToast(warning, 'warning', { key: 'collection:warning' })
   }, [warning])
 
-  const fps = firstOptionalNumber(setup, 'fps', 'datasetFps') ?? firstOptionalNumber(state.recordings?.[0] ?? {}, 'fps')
+  const fps = firstOptionalNumber(setup, 'fps', 'datasetFps') ?? firstOptionalNumber(state.records?.[0] ?? {}, 'fps')
   const { policy, readiness, startHint, start } = useRecordingStart({
     work,
     settings,
@@ -111,7 +110,21 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
   const samplingReady = settings.samplingStatus === 'ready'
 
   if (!known) {
-    return <ScreenPlaceholder title={t('collection.title')} error={state.failure?.message ?? ''} onRetry={work.look} />
+    return (
+      <>
+        {work.unseenId && (
+          <div className="recording__bar">
+            <StopButton
+              leavesKeysFree
+              label={t('collection.stop')}
+              stopping={work.stopping}
+              onStop={() => work.stop()}
+            />
+          </div>
+        )}
+        <ScreenPlaceholder title={t('collection.title')} error={state.failure?.message ?? ''} onRetry={work.look} />
+      </>
+    )
   }
   if (!recording && (handingOver || finalizing)) {
     return (
@@ -147,7 +160,7 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
       )}
       switchDisabled={action.busy || recording || !samplingReady}
       onEnabledChange={settings.changePreviewEnabled}
-      warning={recordingWarning(state.active ?? find(state.recordings ?? [], work.startedId))}
+      warning={recordingWarning(state.active ?? work.find(work.startedId))}
     />
   )
 
@@ -159,7 +172,12 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
       ) : starting ? (
         <section className="recording">
           <div className="recording__bar">
-            <StopButton leavesKeysFree label={t('collection.stop')} stopping={work.stopping} onStop={work.stop} />
+            <StopButton
+              leavesKeysFree
+              label={t('collection.stop')}
+              stopping={work.stopping}
+              onStop={() => work.stop()}
+            />
           </div>
           <div className="recording__columns">
             <OperationStartupStatus title={t('collection.startup.title')} description={t('collection.startup.body')} />

@@ -25,7 +25,7 @@ export function RecordingStage({ work, action, preview }: RecordingStageProps) {
   const t = useT()
   const now = useTime()
   const { state, held, stopping, controlling, stop, control } = work
-  const view = buildActiveCollectionRecordingView(state.active ?? {}, now + state.clockAhead, t)
+  const view = buildActiveCollectionRecordingView(state.active ?? {}, now + work.clockAhead(), t)
   const { quality } = view
   const unobserved = now - state.asOf > PRESENT_MS
   const controls = [
@@ -51,7 +51,7 @@ export function RecordingStage({ work, action, preview }: RecordingStageProps) {
   return (
     <section className="recording" data-stage={view.stage} data-near-end={view.nearEnd} data-unobserved={unobserved}>
       <div className="recording__bar">
-        {!held && <StopButton leavesKeysFree label={t('collection.stop')} stopping={stopping} onStop={stop} />}
+        {!held && <StopButton leavesKeysFree label={t('collection.stop')} stopping={stopping} onStop={() => stop()} />}
         <strong className="readout" data-tone={view.stage === 'rest' && !unobserved ? 'warn' : 'neutral'} role="status">
           {view.statusLabel}
         </strong>

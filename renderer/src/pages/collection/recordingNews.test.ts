@@ -59,8 +59,8 @@ test('a list that may be incomplete is none', async () => {
 test('a word that was long on its way does not set the countdown back', async () => {
   const { news, look } = openNews()
   await look([recording('record', { server_now_ms: performance.now() + 5000 })])
-  const { clockAhead } = news.state()
+  const clockAhead = news.clockAhead()
   expect(clockAhead).toBeCloseTo(5000, -2)
   await look([recording('record', { server_now_ms: performance.now() + 3000 })])
-  expect(news.state().clockAhead).toBe(clockAhead)
+  expect(news.clockAhead()).toBe(clockAhead)
 })

@@ -3,18 +3,23 @@ import { isComposingKeyboardEvent } from '../../shared/kit/keyboard'
 import { collectionRecordingCanAdvance, collectionRecordingCanRerecord } from './activeRecordingViewModel'
 import type { RecordingWork } from './useRecordingWork'
 
+/** What lies above the stage has the first Escape; the next one stops. */
+const ABOVE_THE_STAGE = '[aria-modal="true"], [aria-expanded="true"]'
+
 /** The operator's hands are on the arm: one key goes on, one repeats, one stops. */
-export function useRecordingKeys({ state, activeId, held, starting, stop, control }: RecordingWork) {
+export function useRecordingKeys({ state, activeId, unseenId, held, starting, stop, control }: RecordingWork) {
   const press = useEffectEvent((event: KeyboardEvent) => {
     const target = event.target instanceof HTMLElement ? event.target : document.body
     const isTyping = target.isContentEditable || target.matches('input, textarea, select')
-    if (held || isTyping || isComposingKeyboardEvent(event)) return
+    if (held || isTyping || isComposingKeyboardEvent(event) || document.querySelector(ABOVE_THE_STAGE)) return
     if (event.key === 'Escape') {
       event.preventDefault()
       if (!event.repeat) void stop()
       return
     }
-    if (!state.active || target.closest('button, a, [aria-modal]')) return
+    // Together with these, the keys belong to the browser or to an input method.
+    if (event.ctrlKey || event.altKey || event.metaKey || event.shiftKey) return
+    if (!state.active || target.closest('button, a')) return
     const isAdvance = event.key === 'ArrowRight' || event.key === ' '
     if (isAdvance ? !collectionRecordingCanAdvance(state.active) : event.key !== 'ArrowLeft') return
     if (!isAdvance && !collectionRecordingCanRerecord(state.active)) return
@@ -23,11 +28,11 @@ export function useRecordingKeys({ state, activeId, held, starting, stop, contro
     if (!event.repeat) void control(isAdvance ? 'advance' : 'rerecord')
   })
 
-  const listening = starting || activeId !== ''
+  const listening = starting || activeId !== '' || unseenId !== ''
   useEffect(() => {
     if (!listening) return
     const listener = (event: KeyboardEvent) => press(event)
-    // Before any dialog: its own Escape must not take the stop away.
+    // Before what lies above the stage: closing it must not make it look as if it had never been there.
     window.addEventListener('keydown', listener, true)
     return () => window.removeEventListener('keydown', listener, true)
   }, [listening])

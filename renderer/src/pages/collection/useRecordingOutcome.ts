@@ -10,7 +10,6 @@ import { pushErrorToast } from '../../shared/kit/toast'
 import type { JsonObject } from '../../shared/records/record'
 import { collectionRecordingFrameCount } from './activeRecordingViewModel'
 import { firstOptionalNumber } from './collectionRecords'
-import { find } from './recordingNews'
 import type { RecordingWork } from './useRecordingWork'
 
 const HANDOFF_MS = 1400
@@ -33,14 +32,14 @@ export function robotAnalyticsParams(setup: JsonObject) {
 /** Tells what became of a recording. True while a finished dataset is about to be handed over. */
 export function useRecordingOutcome({ work, setup, onEnded, onDatasetBuilt }: RecordingOutcomeOptions) {
   const t = useT()
-  const { activeId, startedId, state, look } = work
+  const { activeId, startedId, state, find, look } = work
   const lastActiveId = useRef('')
 
-  const tellEnd = useEffectEvent((recordings: readonly JsonObject[]) => {
+  const tellEnd = useEffectEvent(() => {
     const id = lastActiveId.current
     if (!id) return
     lastActiveId.current = ''
-    const recording = find(recordings, id)
+    const recording = find(id)
     if (!recording) return void look()
 
     const datasetId = collectionDatasetId(recording)
@@ -72,10 +71,10 @@ export function useRecordingOutcome({ work, setup, onEnded, onDatasetBuilt }: Re
   })
   useEffect(() => {
     if (activeId) lastActiveId.current = activeId
-    else if (state.recordings) tellEnd(state.recordings)
-  }, [activeId, state.recordings])
+    else if (state.records) tellEnd()
+  }, [activeId, state.records])
 
-  const handingOver = collectionShouldAutoOpenDataset(find(state.recordings ?? [], startedId))
+  const handingOver = collectionShouldAutoOpenDataset(find(startedId))
   const handOver = useEffectEvent(onDatasetBuilt)
   useEffect(() => {
     if (!handingOver) return

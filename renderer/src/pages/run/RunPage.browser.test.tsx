@@ -39,6 +39,7 @@ let channels: EventTarget[]
 beforeEach(() => {
   setLanguage('en')
   sessionStorage.clear()
+  localStorage.clear()
   window.location.hash = '#/run'
   listed = []
   answers = {
@@ -140,6 +141,26 @@ test('a start whose answer is lost shows as soon as the backend lists it', async
   await expect.element(state('Starting')).toBeVisible()
   await expect.element(state('Running'), soon).toBeVisible()
   await expect.element(button('Stop')).toBeVisible()
+})
+
+test('a run that is taken up again, here or elsewhere, shows its stop at once', async () => {
+  listed = [{ ...STOPPED, can_reconnect: true }]
+  answers['POST /api/runs/r1/reconnect'] = () => {
+    setTimeout(() => (listed = [{ ...RUNNING, updated_at: '2026-01-01T12:05:00Z' }]), 300)
+    return nobodyThere()
+  }
+  await open()
+  await button('Run locally').click()
+  await button('Reconnect').click()
+  await expect.element(state('Starting')).toBeVisible()
+  await expect.element(state('Running'), soon).toBeVisible()
+  await expect.element(button('Stop')).toBeVisible()
+  await expect.poll(() => channels.length).toBeGreaterThan(0)
+  tell({ ...STOPPED, updated_at: '2026-01-01T12:06:00Z' })
+  await expect.element(button('Stop')).not.toBeInTheDocument()
+
+  listed = [{ ...RUNNING, updated_at: '2026-01-01T12:10:00Z' }]
+  await expect.element(button('Stop'), soon).toBeVisible()
 })
 
 test('a refused start leaves everything as it was', async () => {

@@ -54,9 +54,9 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   const { authenticated, accountRevision } = useCloudAccount()
   const action = useAsyncAction()
   const marks = useStoppedRuns()
-  const work = useRunWork({ action, marks })
+  const work = useRunWork(marks)
   const { state, activeId, starting, held } = work
-  const { active, runs } = state
+  const { active, records: runs } = state
   const atWork = starting || activeId !== ''
   const { data, reload } = useResource(loadRunPageResources, [authenticated, accountRevision])
   const configuration = useRunConfiguration({
@@ -81,10 +81,16 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   useRunFailureToasts(runs)
   useWorkflowErrorToast(
     // What is said beside the state needs no second place.
-    work.error ?? action.errorNotice ?? (state.failure ? null : state.channelError),
+    action.errorNotice ?? (state.failure ? null : work.channelError),
     text(active ?? detailRun, 'log_path', 'logPath'),
   )
   useResourceWarningToast(data?.warnings.find(({ key }) => !key.endsWith('MediaStatus'))?.message ?? '')
+
+  const { setError } = action
+  useEffect(() => {
+    // The start that seemed to fail has arrived.
+    if (activeId) setError('')
+  }, [activeId, setError])
 
   const obstacle = runStartObstacle(situation, t)
 
@@ -99,14 +105,17 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
       return
     }
     setConfirming(false)
-    const { result, startedId, cancelled } = await work.startRun(runStartRequest(situation))
-    if (cancelled) return
+    let startedId: string | null = null
+    const result = await action.runResult(async () => {
+      startedId = await work.begin(() => api.startRun(runStartRequest(situation)))
+    })
+    if (result.ok && startedId === null) return // It was stopped before it was asked for.
     if (!result.ok) {
       analytics.reportStartFailure(situation, result.error)
       return
     }
-    setSelectedRunId(startedId)
-    analytics.reportStart(situation, startedId)
+    setSelectedRunId(startedId ?? '')
+    analytics.reportStart(situation, startedId ?? '')
     pushToast(t('run.alert.started'))
     window.scrollTo({ top: 0 })
     void refresh()
@@ -125,17 +134,16 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   }
 
   async function reconnect(id: string) {
-    if (!(await action.run(() => api.reconnectRun(id)))) return
-    pushToast(t('run.alert.reconnect'))
-    void work.look()
+    if (await action.run(() => work.begin(() => api.reconnectRun(id)))) pushToast(t('run.alert.reconnect'))
   }
 
+  const unseen = work.unseenId !== '' && !marks.isStopped({ run_id: work.unseenId })
   if (!data && !atWork) {
     return (
       <>
-        {work.unseenId && (
+        {unseen && (
           <div className="run__bar">
-            <StopButton label={t('run.stop')} stopping={work.stopping} onStop={work.stop} />
+            <StopButton label={t('run.stop')} stopping={work.stopping} onStop={() => work.stop()} />
           </div>
         )}
         <ScreenPlaceholder title={t('run.title')} error="" onRetry={refresh} />
@@ -143,7 +151,8 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
     )
   }
 
-  const offersStop = (atWork && !held && !marks.isStopped(active)) || work.unseenId !== ''
+  const offersStop = (atWork && !held && !marks.isStopped(active)) || unseen
+  const hasForceStop = active?.force_stop_available === true || active?.forceStopAvailable === true
   const readout = runReadout({ state, starting, startable: obstacle === null, unavailable: situation.unavailable }, t)
   const takesTask = runStatus(active) === 'running' && runPolicyUsesLanguage(active)
   const leftover = !atWork && runSupportsReconnect(detailRun) && !marks.isStopped(detailRun) ? detailRun : null
@@ -155,9 +164,9 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
         <h1 className={readout ? 'visually-hidden' : undefined}>{t('run.title')}</h1>
         {offersStop && (
           <StopButton
-            label={t(active?.force_stop_available || active?.forceStopAvailable ? 'run.stop.force' : 'run.stop')}
+            label={t(hasForceStop ? 'run.stop.force' : 'run.stop')}
             stopping={work.stopping}
-            onStop={work.stop}
+            onStop={() => work.stop({ again: hasForceStop })}
           />
         )}
         {readout && (
@@ -201,7 +210,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
                       </Button>
                     )}
                     {leftover && (
-                      <Button variant="danger" onClick={() => work.stopLeftover(runId(leftover))}>
+                      <Button variant="danger" onClick={() => action.run(() => work.stopLeftover(runId(leftover)))}>
                         {t('run.stop')}
                       </Button>
                     )}

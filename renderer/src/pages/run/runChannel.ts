@@ -58,7 +58,7 @@ export function followRun(id: string, news: RunNews): () => void {
   }
 
   function lose(error: unknown = null) {
-    const isFirst = news.state().channel !== 'lost'
+    const isFirst = news.channel().status !== 'lost'
     const transport = { code: 1039, name: 'system.backend.unavailable' }
     news.loseChannel(error || isFirst ? describeTaskErrorNotice(error ?? transport) : null)
     if (isFirst) void news.look()

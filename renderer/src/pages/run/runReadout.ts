@@ -1,11 +1,11 @@
 import { ARM_TONES, type ArmTone } from '../../shared/arms/armTones'
+import type { LiveRecordsState } from '../../shared/arms/liveRecords'
 import type { Translator } from '../../shared/i18n'
 import { findRun, runStatus } from '../../shared/run'
-import type { RunNewsState } from './runNews'
 import { runStatusLabel } from './runRecords'
 
 interface RunReadoutSituation {
-  state: Pick<RunNewsState, 'runs' | 'active' | 'lastActiveId'>
+  state: Pick<LiveRecordsState, 'records' | 'active' | 'lastActiveId'>
   starting: boolean
   startable: boolean
   unavailable: boolean
@@ -24,7 +24,7 @@ export function runReadout(
   if (state.active) return { tone: ARM_TONES.live, label: runStatusLabel(state.active.status, t) }
   if (starting) return { tone: ARM_TONES.live, label: t('run.status.starting') }
   // How the last run ended stays in sight until the next one.
-  const ended = findRun(state.runs ?? [], state.lastActiveId)
+  const ended = findRun(state.records ?? [], state.lastActiveId)
   if (ended) {
     const isFailure = ['failed', 'error'].includes(runStatus(ended))
     return { tone: isFailure ? ARM_TONES.failed : ARM_TONES.rest, label: runStatusLabel(ended.status, t) }

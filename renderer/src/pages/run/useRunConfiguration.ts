@@ -1,4 +1,4 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api } from '../../shared/api'
 import { hasResourceWarning } from '../../shared/api/tolerant'
@@ -91,6 +91,13 @@ export function useRunConfiguration({ action, data, activeRun, runsUnavailable }
     async () => (authenticated ? asRecord(await api.getBillingWallet()) : null),
     [authenticated, accountRevision],
   )
+  const billedRunId = useRef(activeId)
+  const { reload: reloadWallet } = wallet
+  useEffect(() => {
+    // A run in the cloud has its price.
+    if (billedRunId.current !== activeId) void reloadWallet({ silent: true })
+    billedRunId.current = activeId
+  }, [activeId, reloadWallet])
   const cloudOptions =
     catalog.status === 'ready' ? runListItems({ computeHardware: catalog.data }, 'computeHardware') : []
   const selectable = selectableHardware(inferenceHardwareOptions(data?.computeHardware ?? [], cloudOptions), draft)

@@ -1,0 +1,205 @@
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { flushSync } from 'react-dom'
+import { ApiError, api, describeApiErrorNotice } from '../api'
+import { normalizedDeviceState } from '../device/workflowRecords'
+import { dismissToast, pushErrorToast } from '../kit/toast'
+import type { JsonObject } from '../records/record'
+import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from './activeTaskNavigation'
+import { confirmedInTime, insistOnStop, releaseArm, untilAtRest } from './armStop'
+import { isDampedHoldRuntime } from './hardwareSafety'
+import type { LiveRecords } from './liveRecords'
+
+/** How long a start without an answer may still take effect. */
+const LOST_START_MS = 10_000
+const RELEASE_TOAST_KEY = 'arms:release'
+
+interface LiveWorkOptions {
+  records: LiveRecords
+  idOf: (record: unknown) => string
+  /** Under this name the page remembers the work, so that it can be stopped after a reload before it can be read. */
+  rememberAs: string
+  sendStop: (id: string) => Promise<unknown>
+  sendRelease: (id: string) => Promise<unknown>
+  /** Something is still saved when the arms rest, and takes as long as it takes. */
+  savesAtEnd?: boolean
+  /** Told when the backend has taken a stop. */
+  onStopSent: () => void
+  /** Told when the work was stopped or released from here. */
+  onEnded?: (id: string) => void
+}
+
+/**
+ * Starts, stops and releases work of which the backend keeps a record. Only the backend says how it stands; until it has,
+ * the arms count as moving.
+ */
+export function useLiveWork(options: LiveWorkOptions) {
+  const { records, idOf, rememberAs, sendStop, sendRelease, savesAtEnd = false, onStopSent, onEnded } = options
+  const state = useSyncExternalStore(records.subscribe, records.state)
+  const activeId = idOf(state.active)
+  const isKnown = state.records !== null
+  const [rememberedId] = useState(() => localStorage.getItem(rememberAs) ?? '')
+  useEffect(() => {
+    if (isKnown) localStorage.setItem(rememberAs, activeId)
+  }, [isKnown, rememberAs, activeId])
+
+  const [start, setStart] = useState<{ settledAt: number } | null>(null)
+  const [stopsUnderWay, setStopsUnderWay] = useState(0)
+  const [releasing, setReleasing] = useState(false)
+  const isStopWanted = useRef(false)
+  const stopUnderWay = useRef<{ id: string; result: Promise<ActiveTaskStopResult> } | null>(null)
+
+  // What became of a start is only known by a look that began after its answer, or after the loss of it.
+  const starting = !activeId && start !== null && state.asOf < start.settledAt
+  const isStarting = useRef(false)
+  useEffect(() => {
+    isStarting.current = starting
+    return () => {
+      isStarting.current = false
+    }
+  })
+
+  useEffect(() => void records.look(), [records])
+
+  const held = isDampedHoldRuntime(state.active)
+  useEffect(() => (held ? () => dismissToast(RELEASE_TOAST_KEY) : undefined), [held])
+
+  /**
+   * Whatever sets the arms in motion: a new start, or taking up again what was interrupted. Gives the id of the work; null
+   * when it was stopped before it was asked for.
+   */
+  async function begin(send: () => Promise<unknown>): Promise<string | null> {
+    isStopWanted.current = false
+    // At once, so that the previews let go of the cameras before the work takes them.
+    flushSync(() => setStart({ settledAt: Number.POSITIVE_INFINITY }))
+    try {
+      // The work itself reports cameras that it cannot have.
+      await api.releaseSetupCameraPreview().catch(() => {})
+      if (isStopWanted.current) {
+        setStart(null)
+        return null
+      }
+      // The arms may move before the answer is here, or without one.
+      const answer = await Promise.race([send(), records.until(({ active }) => active !== null)])
+      if (answer) records.begin(answer as JsonObject)
+      setStart({ settledAt: performance.now() })
+      return idOf(answer ?? records.state().active)
+    } catch (error) {
+      const isRefused = error instanceof ApiError && error.status !== null
+      setStart({ settledAt: performance.now() + (isRefused ? 0 : LOST_START_MS) })
+      throw error
+    } finally {
+      void records.look()
+    }
+  }
+
+  function isEnding(id: string) {
+    const { failure } = records.state()
+    const record = records.find(id)
+    const isAtWork = record !== null && records.isActive(record) && !isStopping(record) && !isDampedHoldRuntime(record)
+    return !failure && !isAtWork
+  }
+
+  /**
+   * Stops the work, whatever else is under way. The button and the way out of the screen share one stop, as long as the
+   * work is ending by it; `again` is for work that offers a harder one.
+   */
+  function stop({ again = false } = {}): Promise<ActiveTaskStopResult> {
+    const { records: known, active } = records.state()
+    const id = known === null ? rememberedId : idOf(active)
+    if (!id) return stopStart()
+    const current = stopUnderWay.current
+    if (!again && current?.id === id && isEnding(id)) return current.result
+    const result = sendAndWait(id)
+    const underWay = { id, result }
+    stopUnderWay.current = underWay
+    return result.finally(() => {
+      if (stopUnderWay.current === underWay) stopUnderWay.current = null
+    })
+  }
+
+  async function sendAndWait(id: string): Promise<ActiveTaskStopResult> {
+    setStopsUnderWay((count) => count + 1)
+    const confirmation = insistOnStop(
+      id,
+      () => records.command(() => sendStop(id)),
+      async () => {
+        await records.look()
+        return isEnding(id)
+      },
+    ).then((answer) => {
+      if (answer === null) records.forget(id)
+      setStopsUnderWay((count) => count - 1)
+      onStopSent()
+      return true
+    })
+    return (await confirmedInTime(confirmation)) && untilStopped(id)
+  }
+
+  async function untilStopped(id: string): Promise<ActiveTaskStopResult> {
+    for (;;) {
+      const result = await untilAtRest(async () => {
+        await records.look()
+        const { failure, active } = records.state()
+        if (failure) return false
+        if (isDampedHoldRuntime(active)) return ACTIVE_TASK_RELEASE_REQUIRED
+        return idOf(active) !== id && !isStarting.current
+      })
+      if (result === true) onEnded?.(id)
+      const { active, failure } = records.state()
+      if (result !== false || failure || !savesAtEnd || !isStopping(active)) return result
+    }
+  }
+
+  /** What was stopped before it had a name is stopped as soon as it has one. */
+  async function stopStart(): Promise<ActiveTaskStopResult> {
+    if (!isStarting.current) return true
+    isStopWanted.current = true
+    setStopsUnderWay((count) => count + 1)
+    while (isStarting.current && !records.state().active) await delay(50)
+    setStopsUnderWay((count) => count - 1)
+    return records.state().active ? stop() : true
+  }
+
+  /** Lets go of the arm, once the operator has guided it home. */
+  async function confirmRelease(): Promise<boolean> {
+    const id = activeId
+    dismissToast(RELEASE_TOAST_KEY)
+    setReleasing(true)
+    try {
+      await releaseArm(
+        () => records.command(() => sendRelease(id)),
+        async () => {
+          await records.look()
+          return records.find(id)
+        },
+      )
+      onEnded?.(id)
+      return true
+    } catch (error) {
+      pushErrorToast(describeApiErrorNotice(error), { key: RELEASE_TOAST_KEY })
+      return false
+    } finally {
+      setReleasing(false)
+      void records.look()
+    }
+  }
+
+  return {
+    state,
+    activeId,
+    /** The work that may have the arms, while nothing can be read. */
+    unseenId: isKnown ? '' : rememberedId,
+    held,
+    starting,
+    /** A stop is on its way, or the work is ending. */
+    stopping: stopsUnderWay > 0 || isStopping(state.active),
+    releasing,
+    begin,
+    stop,
+    confirmRelease,
+  }
+}
+
+const isStopping = (record: JsonObject | null) => normalizedDeviceState(record?.status) === 'stopping'
+
+const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
