@@ -31,7 +31,7 @@ test.each([
   [{ robot_type: 'so101_follower' }, {}, 'SOARM'],
   [{ robot_model: 'SO100 (Software)' }, {}, 'SOARM (Software)'],
   [{ robot_type: 'so101_follower' }, { robot_type: 'halvek_k330_rs_follower' }, 'K330 RS'],
-  [{ robot_type: 'so101_follower' }, { robot_type: '' }, 'K330 DM'],
+  [{ robot_type: 'so101_follower' }, { robot_type: '' }, ''],
   [{ robot_model: 'Prototype SO100' }, {}, 'Prototype SO100'],
 ])('the robot of project %o with setup %o is %s', (project, setup, label) => {
   expect(projectRobotTypeLabel(project, setup)).toBe(label)

@@ -28,11 +28,12 @@ export function modelDisplayName(model: JsonObject, fallback = ''): string {
   return str(firstPresent(model, 'display_name', 'displayName', 'model_name', 'name', 'model_id', 'modelId'), fallback)
 }
 
+/** Empty until the project has arms of its own. */
 export function projectRobotTypeLabel(project: ProjectRecord, setup: JsonObject = {}): string {
   const keys = ['robot_model', 'robotModel', 'robot_type', 'robotType']
   const robotType = firstPresent(setup, ...keys) ?? firstPresent(project, ...keys)
   // Both SO arms are sold under one name.
-  return formatRobotTypeLabel(robotType, 'K330 DM').replace(/^SO10[01](?=$| \(Software\)$)/, 'SOARM')
+  return formatRobotTypeLabel(robotType, '').replace(/^SO10[01](?=$| \(Software\)$)/, 'SOARM')
 }
 
 /** When something was made: the time of day for today, else the day and the time. */

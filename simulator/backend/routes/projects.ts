@@ -133,6 +133,7 @@ function projectRecord(world: World, project: Project, now: number) {
   const setup = world.setups.find(ofProject)
   return {
     ...project,
+    robot_model: setup?.robot_model ?? project.robot_model,
     dataset_count: world.datasets.filter(ofProject).length,
     model_count: world.models.filter(ofProject).length,
     train_count: tasksOf(world, 'training').filter(

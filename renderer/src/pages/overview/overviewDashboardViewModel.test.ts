@@ -21,9 +21,9 @@ test.each([
 })
 
 test.each([
-  { purpose: 'ai_training', chips: ['K330 DM', 'Datasets 2', 'Models 0'] },
-  { purpose: 'action_playback', chips: ['K330 DM', 'Actions 3'] },
-  { purpose: 'remote_teleop', chips: ['K330 DM'] },
+  { purpose: 'ai_training', chips: ['Datasets 2', 'Models 0'] },
+  { purpose: 'action_playback', chips: ['Actions 3'] },
+  { purpose: 'remote_teleop', chips: [] },
 ])('a project for $purpose holds $chips', ({ purpose, chips }) => {
   const project = { id: 'a', project_type: purpose, dataset_count: 2, model_count: -1, action_count: 3 }
   const { recentProject, stats } = overview({ projects: [project, project] })

@@ -28,7 +28,7 @@ export interface OverviewRecentProjectViewModel {
   name: string
   description: string
   purpose: ProjectPurpose
-  /** The robot and what the project holds. */
+  /** The robot, once there is one, and what the project holds. */
   chips: string[]
   lastOpened: string
 }
@@ -102,7 +102,7 @@ function buildRecentProject(
     name: str(project.name, ''),
     description: str(project.description, ''),
     purpose,
-    chips: [projectRobotTypeLabel(project, setup), ...counts[purpose]],
+    chips: [projectRobotTypeLabel(project, setup), ...counts[purpose]].filter(Boolean),
     lastOpened: `${t('overview.recentlyOpened')} ${timeText(openedAt, wording, '—')}`,
   }
 }

@@ -48,7 +48,7 @@ export function ProjectDeleteModal({ project, step, busy, onClose, onConfirm }: 
         <p>{description}</p>
         <small>
           {t('projects.card.deleteMeta', {
-            model: robotModel,
+            model: robotModel || '—',
             resources: resourceCount,
             datasets: datasetCount,
             models: modelCount,

@@ -68,7 +68,7 @@ function ProjectCard({
       <ProjectPurposeChip purpose={purpose} />
       <p className="project-card__description">{description}</p>
       <div className="project-card__meta">
-        <span className="project-chip">{robotModel}</span>
+        {robotModel && <span className="project-chip">{robotModel}</span>}
         {purpose === 'action_playback' && (
           <span className="project-chip">{t('projects.card.actionsCount', { count: actionCount })}</span>
         )}

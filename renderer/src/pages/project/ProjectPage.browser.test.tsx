@@ -6,7 +6,7 @@ import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { dismissToast } from '../../shared/kit/toast'
 import { ACTIVE_PROJECT_CHANGED_EVENT } from '../../shared/projectEvents'
-import { connectBackend } from '../backend.fixture'
+import { connectBackend, nobodyThere } from '../backend.fixture'
 import { ProjectPage } from './ProjectPage'
 
 const PROJECTS = [
@@ -54,6 +54,8 @@ test('a new project is created, opened and entered, once', async () => {
   })
 
   await expect.element(nameField).toHaveFocus()
+  // The way back must not open the dialog again.
+  expect(window.location.hash).toBe('#/project')
   await userEvent.keyboard(' Bricks ')
   await page.getByRole('radio', { name: 'Action Playback' }).click()
   await nameField.click()
@@ -63,7 +65,7 @@ test('a new project is created, opened and entered, once', async () => {
 
   await expect.poll(() => window.location.hash).toBe('#/workspace')
   expect(changes).toEqual([
-    ['POST /api/projects', { name: 'Bricks', description: '', robot_model: 'SO101', project_type: 'action_playback' }],
+    ['POST /api/projects', { name: 'Bricks', description: '', robot_model: '', project_type: 'action_playback' }],
     ['POST /api/projects/new/open', {}],
   ])
   expect(announced).toHaveBeenCalledExactlyOnceWith({ projectId: 'new' })
@@ -84,6 +86,25 @@ test('a project that came without an id is not entered, and nothing typed is los
   await button('New project').click()
   await expect.element(nameField).toHaveValue('Bricks')
   expect([changes.length, trackAnalyticsEvent.mock.calls.length, window.location.hash]).toEqual([1, 0, '#/project'])
+})
+
+test.each([
+  { lost: 'the answer to its creation', create: nobodyThere },
+  { lost: 'the answer to its opening', create: { project_id: 'new', name: 'Bricks' } },
+])('a project that was created is never hidden, nor created twice, when $lost was lost', async ({ create }) => {
+  answers['GET /api/projects'] = () => (changes.length === 0 ? [] : [{ project_id: 'new', name: 'Bricks' }])
+  answers['POST /api/projects'] = create
+  answers['POST /api/projects/new/open'] = nobodyThere
+  const { changes } = await open()
+  await button('New project').click()
+  await nameField.fill('Bricks')
+  await button('Create & start').click()
+  await expect.element(page.getByRole('heading', { name: 'Bricks' })).toBeInTheDocument()
+
+  answers['POST /api/projects/new/open'] = {}
+  await button('Create & start').click()
+  await expect.poll(() => window.location.hash).toBe('#/workspace')
+  expect(changes.filter(([operation]) => operation === 'POST /api/projects')).toHaveLength(1)
 })
 
 test('a name can change its letters, but not to another project’s', async () => {

@@ -31,7 +31,7 @@ export function ProjectPage() {
   const setup = asRecord(data?.setup)
   const cards = buildProjectCardViewModels(data?.projects, setup, asRecord(data?.activeProject), t)
   const reloadSilently = () => reload({ silent: true })
-  const creation = useProjectCreateWorkflow({ action, setup, reload: reloadSilently })
+  const creation = useProjectCreateWorkflow({ action, projects: data?.projects, reload: reloadSilently })
   const editing = useProjectEditWorkflow({ action, cards, reload: reloadSilently })
   const deletion = useProjectDeleteWorkflow({ action, reload: reloadSilently })
 

@@ -46,6 +46,6 @@ test('only the project that the setup belongs to has its robot', () => {
     buildProjectCardViewModels(projects, { robot_model: 'SO101', ...setup }, { id: 'b' }, t).map(
       ({ robotModel }) => robotModel,
     )
-  expect(robots({ project_id: 'a' })).toEqual(['SOARM', 'K330 RS', 'K330 DM'])
-  expect(robots({})).toEqual(['K330 RS', 'SOARM', 'K330 DM'])
+  expect(robots({ project_id: 'a' })).toEqual(['SOARM', 'K330 RS', ''])
+  expect(robots({})).toEqual(['K330 RS', 'SOARM', ''])
 })

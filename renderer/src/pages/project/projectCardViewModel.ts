@@ -14,6 +14,7 @@ export interface ProjectCardViewModel {
   /** As an editor starts from it: empty when there is none. */
   descriptionValue: string
   purpose: ProjectPurpose
+  /** Empty until the project has arms of its own. */
   robotModel: string
   datasetCount: number
   modelCount: number

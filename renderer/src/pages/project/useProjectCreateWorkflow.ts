@@ -1,73 +1,106 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { api } from '../../shared/api'
 import { trackAnalyticsEvent } from '../../shared/desktop/analytics'
-import { setupRobotModel } from '../../shared/device/setup'
+import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useLeaveTo } from '../../shared/hooks/useLeaveTo'
 import { t } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
-import type { ProjectPurpose, ProjectRecord } from '../../shared/project'
+import type { ProjectPurpose } from '../../shared/project'
 import { notifyActiveProjectChanged } from '../../shared/projectEvents'
-import { projectRecordId } from '../../shared/projectList'
+import { projectList, projectRecordId } from '../../shared/projectList'
 import { asRecord } from '../../shared/records/record'
 
 const NOTHING_TYPED = { name: '', description: '', purpose: 'ai_training' as ProjectPurpose }
 
 interface Dependencies {
   action: AsyncAction
-  setup: ProjectRecord
+  /** As the backend last listed them. */
+  projects: unknown
   reload: () => unknown
 }
 
 /** Creates a project and opens it. What was typed outlives a cancelled dialog. */
-export function useProjectCreateWorkflow({ action, setup, reload }: Dependencies) {
-  const [shown, setShown] = useState(projectShouldOpenCreateModal)
+export function useProjectCreateWorkflow({ action, projects, reload }: Dependencies) {
+  const [shown, setShown] = useState(isCreateRequested)
   const [values, setValues] = useState(NOTHING_TYPED)
   const leaveTo = useLeaveTo()
+  /** Somebody still looks at the dialog whose answer this is. */
+  const awaited = useRef(false)
+  // The last try, which may have left a project behind that only needs to be opened.
+  const lastTry = useRef({ name: '', createdId: '', idsBefore: new Set<string>() })
+
+  useEffect(() => {
+    // Once is enough: the way back must not ask again.
+    if (isCreateRequested()) window.history.replaceState(null, '', '#/project')
+    return () => {
+      awaited.current = false
+    }
+  }, [])
 
   async function submit() {
     const name = values.name.trim()
     if (!name) pushToast(t('projects.modal.name'), 'warning')
     if (!name || action.busy) return
-    const robotModel = setupRobotModel(setup, 'K330 DM')
-    let projectId = ''
+    if (lastTry.current.name !== name) {
+      lastTry.current = { name, createdId: '', idsBefore: new Set(projectList(projects).map(projectRecordId)) }
+    }
+    const attempt = lastTry.current
+    awaited.current = true
     const created = await action.run(async () => {
-      const project = await api.createProject({
-        name,
-        description: values.description.trim(),
-        robot_model: robotModel,
-        project_type: values.purpose,
-      })
-      projectId = projectRecordId(asRecord(project))
-      if (!projectId) throw new Error(t('projects.alert.createdMissingId'))
-      await api.openProject(projectId)
-      notifyActiveProjectChanged(projectId)
+      attempt.createdId ||= await createProject(name, attempt.idsBefore)
+      if (!awaited.current) return
+      await api.openProject(attempt.createdId)
+      notifyActiveProjectChanged(attempt.createdId)
     })
-    if (!created) return
+    reload()
+    if (!created || !awaited.current) return
     setShown(false)
     setValues(NOTHING_TYPED)
-    reload()
     trackAnalyticsEvent('project_create', {
-      project_id: projectId,
+      project_id: attempt.createdId,
       project_type: values.purpose,
-      robot_model: robotModel,
       success: true,
     })
     pushToast(t('projects.alert.created'))
     leaveTo('#/workspace')
   }
 
+  async function createProject(name: string, idsBefore: ReadonlySet<string>): Promise<string> {
+    const { description, purpose } = values
+    try {
+      const project = await api.createProject({
+        name,
+        description: description.trim(),
+        // Its arms are chosen in its own device setup.
+        robot_model: '',
+        project_type: purpose,
+      })
+      const id = projectRecordId(asRecord(project))
+      if (id) return id
+      throw new Error(t('projects.alert.createdMissingId'))
+    } catch (error) {
+      const listed = projectList(await api.getProjects().catch(() => null))
+      const made = listed
+        .map(asRecord)
+        .find((project) => project.name === name && !idsBefore.has(projectRecordId(project)))
+      if (!made) throw error
+      return projectRecordId(made)
+    }
+  }
+
   return {
     shown,
     values,
     show: () => setShown(true),
-    close: () => setShown(false),
+    close() {
+      awaited.current = false
+      setShown(false)
+    },
     change: (part: Partial<typeof values>) => setValues((current) => ({ ...current, ...part })),
     submit,
   }
 }
 
-export function projectShouldOpenCreateModal(): boolean {
-  const query = window.location.hash.replace(/^[^?]*/, '')
-  return new URLSearchParams(query).get('create') === '1'
-}
+/** Whether the link to this screen asked for a new project. */
+const isCreateRequested = () => routeQueryValue('create') === '1'

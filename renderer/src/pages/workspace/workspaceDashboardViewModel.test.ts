@@ -147,7 +147,7 @@ test('the assets tell of the latest of each kind', () => {
   const trainJobs = [{ status: 'done', dataset_id: 'd/1', train_steps: 500, created_at: 'one' }]
   const { assets } = workspace({ datasets: [DATASET], models: [MODEL], trainJobs })
   expect(assets.items.map(({ value, meta }) => `${value} | ${meta}`)).toEqual([
-    'K330 DM | Waiting for device setup',
+    '— | Waiting for device setup',
     '1 dataset · 4 episodes | Red · 4 episodes · noon',
     '1 run | one · 500 steps',
     '1 | ACT · ACT · runnable',

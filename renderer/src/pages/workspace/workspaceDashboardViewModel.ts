@@ -111,7 +111,7 @@ function configValue({ setup, armConnection }: WorkspaceDashboardInput, ...keys:
 
 function setupModelLabel(input: WorkspaceDashboardInput, projectDevice: string): string {
   const model = configValue(input, 'robot_model', 'robotModel', 'robot_type', 'robotType')
-  return formatRobotTypeLabel(model ?? projectDevice, 'K330 DM')
+  return formatRobotTypeLabel(model ?? projectDevice)
 }
 
 function cameraLayoutLabel(input: WorkspaceDashboardInput): string {
