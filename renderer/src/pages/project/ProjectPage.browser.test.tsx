@@ -90,10 +90,13 @@ test('a project that came without an id is not entered, and nothing typed is los
 
 test.each([
   { lost: 'the answer to its creation', create: nobodyThere },
-  { lost: 'the answer to its opening', create: { project_id: 'new', name: 'Bricks' } },
+  { lost: 'the answer to its opening', create: () => ({ project_id: 'new' }) },
 ])('a project that was created is never hidden, nor created twice, when $lost was lost', async ({ create }) => {
-  answers['GET /api/projects'] = () => (changes.length === 0 ? [] : [{ project_id: 'new', name: 'Bricks' }])
-  answers['POST /api/projects'] = create
+  answers['GET /api/projects'] = []
+  answers['POST /api/projects'] = () => {
+    answers['GET /api/projects'] = [{ project_id: 'new', name: 'Bricks' }]
+    return create()
+  }
   answers['POST /api/projects/new/open'] = nobodyThere
   const { changes } = await open()
   await button('New project').click()

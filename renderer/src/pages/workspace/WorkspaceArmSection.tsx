@@ -1,18 +1,21 @@
 import { Cable, RefreshCw } from 'lucide-react'
+import { ARM_TONES } from '../../shared/arms/armTones'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { PanelCard } from '../../shared/kit/PanelCard'
 import type { WorkspaceArmViewModel } from './workspaceDashboardViewModel'
 
-const TONES = { connected: 'good', disconnected: 'bad', unknown: 'neutral' } as const
+const TONES = { connected: ARM_TONES.ready, disconnected: ARM_TONES.failed, unknown: ARM_TONES.unknown } as const
 
 interface WorkspaceArmSectionProps {
   arm: WorkspaceArmViewModel
   busy: boolean
+  /** Nothing else goes on before the arms are found. */
+  isNextStep: boolean
   onRecheck: () => void
 }
 
-export function WorkspaceArmSection({ arm, busy, onRecheck }: WorkspaceArmSectionProps) {
+export function WorkspaceArmSection({ arm, busy, isNextStep, onRecheck }: WorkspaceArmSectionProps) {
   const t = useT()
   return (
     <PanelCard className="workspace-arm">
@@ -21,7 +24,8 @@ export function WorkspaceArmSection({ arm, busy, onRecheck }: WorkspaceArmSectio
         <small>{arm.checkedAt}</small>
       </header>
       <div className="workspace-arm__state" role="status">
-        <strong className="readout" data-tone={TONES[arm.status]}>
+        {/* That nobody has looked is no news to be read from afar. */}
+        <strong className={arm.status === 'unknown' ? 'status-badge' : 'readout'} data-tone={TONES[arm.status]}>
           {arm.statusTitle}
         </strong>
         <p>{arm.statusDescription}</p>
@@ -49,16 +53,20 @@ export function WorkspaceArmSection({ arm, busy, onRecheck }: WorkspaceArmSectio
         </div>
       )}
       <footer className="workspace-card__actions">
-        {arm.status !== 'connected' && (
-          // Without a configuration, setting up is the project's next step, which has its own button beside this card.
-          <a className="button" data-variant={arm.configRows ? 'primary' : 'secondary'} href="#/device">
-            <Cable aria-hidden />
-            {arm.configureLabel}
-          </a>
-        )}
-        <Button variant="secondary" icon={<RefreshCw aria-hidden />} busy={busy} onClick={onRecheck}>
+        <Button
+          variant={isNextStep ? 'primary' : 'secondary'}
+          icon={<RefreshCw aria-hidden />}
+          busy={busy}
+          onClick={onRecheck}
+        >
           {t('arm.recheck')}
         </Button>
+        {arm.status !== 'connected' && (
+          <a className="button" data-variant="secondary" href={arm.configure.href}>
+            <Cable aria-hidden />
+            {arm.configure.label}
+          </a>
+        )}
       </footer>
     </PanelCard>
   )

@@ -60,7 +60,7 @@ export function WorkspacePage() {
         <RemoteProjectOverview setup={setup} />
       ) : (
         <>
-          <WorkspaceArmSection arm={arm} busy={busy} onRecheck={recheck} />
+          <WorkspaceArmSection arm={arm} busy={busy} isNextStep={!workflow.ready} onRecheck={recheck} />
           <WorkspaceWorkflowSection workflow={workflow} />
           <WorkspaceAssetsSection assets={cards.assets} />
           {purpose === 'ai_training' && <WorkspaceCloudCard cloud={cards.cloud} />}

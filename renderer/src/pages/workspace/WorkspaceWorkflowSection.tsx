@@ -7,7 +7,7 @@ import type { WorkspaceWorkflowViewModel } from './workspaceDashboardViewModel'
 
 export function WorkspaceWorkflowSection({ workflow }: { workflow: WorkspaceWorkflowViewModel }) {
   const t = useT()
-  const { purpose, badgeLabel, badgeTone, nextTitle, nextDescription, primary, secondary, steps } = workflow
+  const { purpose, badgeLabel, badgeTone, nextTitle, nextDescription, primary, ready, secondary, steps } = workflow
   return (
     <PanelCard className="workspace-workflow">
       <header className="workspace-card__header">
@@ -24,7 +24,11 @@ export function WorkspaceWorkflowSection({ workflow }: { workflow: WorkspaceWork
         <strong>{nextTitle}</strong>
         <p>{nextDescription}</p>
         <div className="workspace-card__actions">
-          <a className="button workspace-next__primary" data-variant="primary" href={primary.href}>
+          <a
+            className="button workspace-next__primary"
+            data-variant={ready ? 'primary' : 'secondary'}
+            href={primary.href}
+          >
             <ArrowRight aria-hidden />
             {primary.label}
           </a>

@@ -46,10 +46,20 @@ test.each([
   expect(arm).toMatchObject({
     statusTitle: title,
     statusDescription: expect.stringMatching(`^${description}`),
-    configureLabel: expect.stringMatching(`^${button}`),
+    configure: { label: expect.stringMatching(`^${button}`) },
     checkedAt: 'Not checked',
   })
   expect(arm.configRows !== null).toBe(Boolean(setup.leader_port && 'robotPort' in setup))
+})
+
+test.each([
+  { status: 'connected', datasets: [], ready: true },
+  { status: 'disconnected', datasets: [], ready: false },
+  { status: undefined, datasets: [], ready: false },
+  { status: 'disconnected', datasets: [DATASET], ready: true },
+])('with arms "$status" the next step of $datasets.length datasets is ready: $ready', ({ status, datasets, ready }) => {
+  const { workflow } = workspace({ setup: { ...ports, completed: true }, armConnection: { status }, datasets })
+  expect(workflow.ready).toBe(ready)
 })
 
 test('the configuration comes from the setup, else from what the check knows', () => {

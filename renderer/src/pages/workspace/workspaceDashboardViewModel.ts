@@ -38,7 +38,7 @@ export interface WorkspaceArmViewModel {
   configRows: { key: string; label: string; value: string }[] | null
   emptyLead: string
   emptySteps: { key: string; title: string; description: string }[]
-  configureLabel: string
+  configure: WorkspaceLink
 }
 
 export interface WorkspaceWorkflowViewModel {
@@ -48,6 +48,8 @@ export interface WorkspaceWorkflowViewModel {
   nextTitle: string
   nextDescription: string
   primary: WorkspaceLink
+  /** False while the arms have to be found first: they are then what to press. */
+  ready: boolean
   secondary: WorkspaceLink | null
   steps: WorkspaceStep[]
 }
@@ -83,10 +85,11 @@ export function buildWorkspaceDashboardViewModel(input: WorkspaceDashboardInput)
   const runLine = models[0]
     ? t('workspace.inferLine.ready', { name: modelDisplayName(models[0]) })
     : t('workspace.inferLine.empty')
+  const arm = buildArmViewModel(input, purpose, robotModel)
   return {
     purpose,
-    arm: buildArmViewModel(input, purpose, robotModel),
-    workflow: buildWorkflowViewModel(input, purpose, assets),
+    arm,
+    workflow: buildWorkflowViewModel(input, purpose, assets, arm.configRows !== null && arm.status !== 'connected'),
     assets: buildAssetsViewModel(input, purpose, assets, robotModel, runLine),
     cloud: { trainLine, trainHref: routeHref('model', input), runLine, runHref: routeHref('run', input) },
   }
@@ -170,7 +173,9 @@ function buildArmViewModel(
     configRows: configured ? configRows.filter(({ key }) => usesCameras || key !== 'camera') : null,
     emptyLead: t(usesCameras ? 'arm.empty.lead' : 'arm.empty.lead.playback'),
     emptySteps: emptySteps.filter(({ key }) => usesCameras || key !== 'connect'),
-    configureLabel: t(configured ? 'arm.reconnect' : 'arm.gotoSetup'),
+    configure: configured
+      ? { label: t('arm.reconnect'), href: '#/device?step=ports' }
+      : { label: t('arm.gotoSetup'), href: '#/device' },
   }
 }
 
@@ -180,6 +185,7 @@ function buildWorkflowViewModel(
   input: WorkspaceDashboardInput,
   purpose: ProjectPurpose,
   assets: ProjectAssetSummary,
+  armsMissing: boolean,
 ): WorkspaceWorkflowViewModel {
   const { project, datasets, models, trainJobs, setup, t } = input
   const setupCompleted = Boolean(setup.completed)
@@ -197,6 +203,8 @@ function buildWorkflowViewModel(
     nextTitle: t(suggestion.title),
     nextDescription: t(suggestion.desc),
     primary: link(suggestion.primary),
+    // A training is all that does without them.
+    ready: !armsMissing || suggestion.primary.route === 'model',
     secondary: suggestion.secondary ? link(suggestion.secondary) : null,
     steps: playback ? playbackSteps(input, setupCompleted) : trainingSteps(input, setupCompleted, assets),
   }
