@@ -1,7 +1,7 @@
 import fs, { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import {
   ensureStorageManifest,
@@ -115,11 +115,22 @@ describe('the storage manifest', () => {
     expect(next).not.toHaveProperty('legacy_sources')
   })
 
-  test.each(['{"schema": 2, "gener', '[]', 'null'])('replaces a damaged one: %s', (content) => {
+  test('is read behind the mark that an editor puts before it', () => {
+    ensureStorageManifest(layout)
+    const moved = [{ kind: 'zone-migration', zone: 'cache' }]
+    writeFileSync(layout.manifestPath, `\uFEFF${JSON.stringify({ ...read(), zone_migrations: moved })}`)
+    ensureStorageManifest({ ...layout, cacheRoot: join(folder, 'cache') })
+    expect(read().zone_migrations).toEqual(moved)
+  })
+
+  test.each(['{"schema": 2, "gener', '[]', 'null'])('replaces a damaged one and sets it aside: %s', (content) => {
     ensureStorageManifest(layout)
     writeFileSync(layout.manifestPath, content)
     expect(ensureStorageManifest(layout, { now: 'later' })).toMatchObject({ created: true })
     expect(read()).toMatchObject({ generation: 1, created_at: 'later', policy: {}, active_transaction_id: null })
+    const local = dirname(layout.manifestPath)
+    const aside = readdirSync(local).filter((name) => name.includes('.damaged-'))
+    expect(aside.map((name) => readFileSync(join(local, name), 'utf8'))).toEqual([content])
   })
 
   test('stays whole when the disk fills up while it is written', () => {

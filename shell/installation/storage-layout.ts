@@ -1,9 +1,9 @@
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, renameSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { isAbsolute, posix, win32 } from 'node:path'
 import type { JsonRecord } from '../../contract/webui'
 import type { DesktopRuntime } from '../desktop-runtime/port'
-import { asRecord } from '../system/json-record'
+import { asRecord, readJsonObject } from '../system/json-record'
 import { atomicWriteJson } from '../system/replace-file'
 
 /** Last part of both product folders, the roaming and the local one. */
@@ -138,12 +138,11 @@ export function buildStorageEnvironment(layout: StorageLayout, platform: NodeJS.
   }
 }
 
+/** A missing or damaged manifest is written anew, and the damaged one kept: it may name folders that were moved. */
 function readStoredManifest(path: string): JsonRecord {
-  try {
-    return asRecord(JSON.parse(readFileSync(path, 'utf8')))
-  } catch {
-    return {} // A missing or damaged manifest is written anew: what a start needs of it can be derived again.
-  }
+  const { status, value } = readJsonObject(path)
+  if (status === 'invalid') renameSync(path, `${path}.damaged-${Date.now()}`)
+  return value ?? {}
 }
 
 function buildManifest(layout: StorageLayout, stored: JsonRecord, now: string) {

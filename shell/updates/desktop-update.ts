@@ -192,7 +192,7 @@ export function createDesktopUpdate(dependencies: Dependencies) {
   async function applyDebianPackage(pending: PendingInstall | null): Promise<JsonRecord> {
     const kind = 'deb'
     try {
-      await runLinuxDebUpgrade(pending?.installer_path ?? '', updatesRoot(), log)
+      await runLinuxDebUpgrade(pending ?? { installer_path: '', sha256: '' }, updatesRoot(), log)
     } catch (error) {
       log(`linux deb apply failed: ${messageOf(error)}`)
       return refuse(kind, unknownFailure(error), { after: 'failed deb apply' })

@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -81,16 +82,26 @@ const scriptFolder = () => {
   return folder
 }
 
-test.runIf(process.platform === 'linux')('the package script says what dpkg has against a package', () => {
+test.runIf(process.platform === 'linux')('only the package that was verified is installed', () => {
   const folder = scriptFolder()
-  const [log, deb] = [join(folder, 'log'), join(folder, 'new.deb')]
-  const run = () => spawnSync('/bin/bash', ['-c', buildLinuxDebUpgradeScript(deb, log)]).status
-  expect(run()).toBe(1)
-  expect(readFileSync(log, 'utf8')).toContain(`[linux-deb-upgrade] deb missing: ${deb}`)
-  writeFileSync(deb, 'no package')
-  expect(run()).toBeGreaterThan(0)
-  expect(readFileSync(log, 'utf8')).toContain('installing via dpkg')
-  expect(readFileSync(log, 'utf8')).not.toContain('done')
+  const [deb, tools] = [join(folder, 'new.deb'), join(folder, 'tools')]
+  mkdirSync(tools)
+  writeFileSync(join(tools, 'dpkg'), '#!/bin/sh\necho "$1 $(cat "$2")"', { mode: 0o755 })
+  const run = (content: string) => {
+    const sha256 = createHash('sha256').update(content).digest('hex')
+    const env = { PATH: `${tools}:${process.env.PATH}` }
+    const words = ['-c', buildLinuxDebUpgradeScript(), 'upgrade', deb, sha256]
+    const { status, stdout } = spawnSync('/bin/sh', words, { env, encoding: 'utf8' })
+    return { status, last: stdout.trim().split('\n').slice(-2) }
+  }
+  expect(run('')).toMatchObject({ status: 1, last: [expect.any(String), `[linux-deb-upgrade] deb missing: ${deb}`] })
+  writeFileSync(deb, 'exchanged')
+  expect(run('the package')).toMatchObject({
+    status: 1,
+    last: [expect.any(String), expect.stringContaining('not the one that was verified')],
+  })
+  writeFileSync(deb, 'the package')
+  expect(run('the package')).toEqual({ status: 0, last: ['-i the package', '[linux-deb-upgrade] done'] })
 })
 
 test('the disk image script is one that bash understands, whatever the paths hold', () => {

@@ -1,6 +1,8 @@
-import { chmodSync, existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { dirname, join, resolve, win32 } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { tryAppendLog } from '../system/log-retention'
+import { replaceFile } from '../system/replace-file'
 import { runCommandCapture, startDetached } from '../system/run-command'
 import { applyFailed, UpdateApplyFailure, type UpdateError } from './update-error'
 
@@ -105,14 +107,6 @@ export async function bridgeWindowsInstallerRelaunch({
 /** One word for the shell, whatever the path holds. */
 const quoted = (path: string) => `'${path.replaceAll("'", `'\\''`)}'`
 
-function writeScript(folder: string, name: string, script: string): string {
-  const path = join(folder, name)
-  mkdirSync(folder, { recursive: true })
-  writeFileSync(path, `${script}\n`)
-  chmodSync(path, 0o755)
-  return path
-}
-
 export function buildMacDmgUpgradeScript(dmgPath: string, bundlePath: string, logPath: string): string {
   return `#!/bin/bash
 set -euo pipefail
@@ -160,27 +154,38 @@ export async function runMacDmgUpgrade(
   // Copied anywhere else, the new files would land among those of another program.
   if (!bundlePath.endsWith('.app')) throw new Error(`the running application is no bundle: ${bundlePath}`)
   const script = buildMacDmgUpgradeScript(dmgPath, bundlePath, join(updatesRoot, 'mac-upgrade.log'))
-  const scriptPath = writeScript(updatesRoot, 'mac-upgrade.sh', script)
+  const scriptPath = join(updatesRoot, 'mac-upgrade.sh')
+  replaceFile(scriptPath, `${script}\n`)
   log(`starting mac dmg upgrade dmg=${dmgPath} target=${bundlePath}`)
   await startDetached('/bin/bash', [scriptPath])
 }
 
-export function buildLinuxDebUpgradeScript(debPath: string, logPath: string): string {
-  return `#!/bin/bash
-set -euo pipefail
-package=${quoted(debPath)}
-exec >>${quoted(logPath)} 2>&1
+/**
+ * Runs as administrator, and is handed over as text: a file of this user could be exchanged while the password is asked
+ * for. For the same reason the package is copied first, and only the copy is checked and installed. Takes the package and
+ * its SHA-256.
+ */
+export function buildLinuxDebUpgradeScript(): string {
+  return `set -eu
+exec 2>&1
 echo "[linux-deb-upgrade] starting"
-if [ ! -f "$package" ]; then
-  echo "[linux-deb-upgrade] deb missing: $package" >&2
+if [ ! -f "$1" ]; then
+  echo "[linux-deb-upgrade] deb missing: $1"
   exit 1
 fi
-if ! dpkg_path="$(command -v dpkg)"; then
-  echo "[linux-deb-upgrade] dpkg not found" >&2
+if ! command -v dpkg >/dev/null; then
+  echo "[linux-deb-upgrade] dpkg not found"
   exit 127
 fi
+folder="$(mktemp -d /var/tmp/vantorel-update.XXXXXXXX)"
+trap 'rm -rf "$folder"' EXIT
+cp "$1" "$folder/package.deb"
+if [ "$(sha256sum <"$folder/package.deb")" != "$2  -" ]; then
+  echo "[linux-deb-upgrade] the package is not the one that was verified"
+  exit 1
+fi
 echo "[linux-deb-upgrade] installing via dpkg"
-"$dpkg_path" -i "$package"
+dpkg -i "$folder/package.deb"
 echo "[linux-deb-upgrade] done"`
 }
 
@@ -204,20 +209,25 @@ export function classifyLinuxDebApplyExit(exitCode: unknown, output: string): Up
 }
 
 /** Waits until the administrator prompt is answered and the package is installed. */
-export async function runLinuxDebUpgrade(packagePath: string, updatesRoot: string, log: Log): Promise<true> {
+export async function runLinuxDebUpgrade(
+  { installer_path: packagePath, sha256 }: { installer_path: string; sha256: string },
+  updatesRoot: string,
+  log: Log,
+): Promise<true> {
   const debPath = resolve(packagePath)
   if (!statSync(debPath, { throwIfNoEntry: false })?.isFile()) {
     const context = { platform: 'linux', reason: 'installer_missing' }
     throw new UpdateApplyFailure(applyFailed(`staged deb missing: ${debPath}`, context))
   }
-  const script = buildLinuxDebUpgradeScript(debPath, join(updatesRoot, 'linux-deb-upgrade.log'))
-  const scriptPath = writeScript(updatesRoot, 'linux-deb-upgrade.sh', script)
+  const script = ['/bin/sh', '-c', buildLinuxDebUpgradeScript(), 'linux-deb-upgrade', debPath, sha256]
   log(`starting linux deb upgrade deb=${debPath} via pkexec`)
   const { code, stdout, stderr } = existsSync(PKEXEC)
     ? // With the display's variables, or no agent could ask for the password.
-      await runCommandCapture(PKEXEC, ['/bin/bash', scriptPath], { env: process.env, cwd: updatesRoot })
+      await runCommandCapture(PKEXEC, script, { env: process.env, cwd: updatesRoot })
     : { code: 127, stdout: '', stderr: `pkexec not found at ${PKEXEC}` }
-  const error = classifyLinuxDebApplyExit(code, stderr || stdout)
+  tryAppendLog(join(updatesRoot, 'linux-deb-upgrade.log'), stdout.trim())
+  // What went wrong inside is in the log: a word of dpkg's must not read as a refusal of the operator's.
+  const error = classifyLinuxDebApplyExit(code, stderr)
   if (error) {
     log(String(error.debug_message))
     throw new UpdateApplyFailure(error)
