@@ -186,6 +186,8 @@ export interface DataMigrationProgress {
   bytes_total?: number
   files_done?: number
   files_total?: number
+  /** What is left to the operator of a move that the shell has gone on with by itself. */
+  notice?: StartupNotice
 }
 
 export interface DataMigrationRefusal {
@@ -301,8 +303,6 @@ export interface WebuiNotices {
 export interface WebuiSubscriptions {
   onProductUpdateStatusChanged(callback: (status: ProductUpdateStatus) => void): () => void
   onDataMigrationProgress(callback: (progress: DataMigrationProgress) => void): () => void
-  /** As the notices that a page begins with, for what happens once it is there. */
-  onStartupNotice(callback: (notice: StartupNotice) => void): () => void
   onQuitBlocked(callback: (blocked: QuitBlocked) => void): () => void
   onShutdownStarted(callback: () => void): () => void
   onBackendStartupStatusChanged(callback: (status: BackendStartupStatus) => void): () => void
@@ -323,7 +323,6 @@ export type WebuiNoticeHandlers = { [Name in keyof WebuiNotices]: (payload: unkn
 export interface WebuiPushes {
   onProductUpdateStatusChanged: ProductUpdateStatus
   onDataMigrationProgress: DataMigrationProgress
-  onStartupNotice: StartupNotice
   onQuitBlocked: QuitBlocked
   onShutdownStarted: undefined
   onBackendStartupStatusChanged: BackendStartupStatus

@@ -251,7 +251,6 @@ export function createApplication({
     stopBackend: maintenance.stopBackend,
     startBackend: () => maintenance.startBackend({ failedPhase: 'data-migration-restart-failed' }),
     rebuildIndex: () => rebuildResourceIndex(backend.sidecarBaseUrl),
-    announce: (notice) => currentWindow()?.push('onStartupNotice', notice),
     moveEnded: maintenance.reportIfStopped,
     log,
   })

@@ -1,6 +1,7 @@
 import type {
   DataLocation,
   DataMigrationErrorCode,
+  DataMigrationProgress,
   DataMigrationRefusal,
   DataMigrationResult,
   DataMigrationTarget,
@@ -49,8 +50,6 @@ interface Dependencies extends DataMigratorProcess {
   stopBackend: () => Promise<void>
   startBackend: () => Promise<{ ready: boolean; error: string | null }>
   rebuildIndex: () => Promise<{ ok: true } | { ok: false; error: string }>
-  /** Tells the page, which is there already, what it has not asked for. */
-  announce: (notice: StartupNotice) => void
   /** Hears when a move is over, however it ended. */
   moveEnded: () => void
   log: (message: string) => void
@@ -109,6 +108,9 @@ export function createDataFolder(dependencies: Dependencies) {
     })
     return migrator
   }
+
+  const pushProgress = (progress: DataMigrationProgress) =>
+    dependencies.mainWindow()?.push('onDataMigrationProgress', progress)
 
   const isMoving = () => migrator?.isRunning() ?? false
 
@@ -217,7 +219,7 @@ export function createDataFolder(dependencies: Dependencies) {
         (result) => {
           const { ok, code = null } = result as { ok?: boolean; code?: string | null }
           log(`数据迁移恢复收尾结果 ${JSON.stringify({ ok, code })}`)
-          if (ok === false) dependencies.announce(INDEX_OUTDATED)
+          if (ok === false) pushProgress({ phase: 'rebuilding', notice: INDEX_OUTDATED })
         },
         (reason) => log(`数据迁移恢复收尾异常 error=${traceOf(reason)}`),
       )
@@ -269,11 +271,7 @@ export function createDataFolder(dependencies: Dependencies) {
         return { ok: false, code: 'migration_running' }
       }
       try {
-        const result = await whileFrozen(() =>
-          ensureDataMigrator().start(target, (progress) =>
-            dependencies.mainWindow()?.push('onDataMigrationProgress', progress),
-          ),
-        )
+        const result = await whileFrozen(() => ensureDataMigrator().start(target, pushProgress))
         return result.ok ? result : { ...result, currentRoot: layout().dataRoot }
       } catch (error) {
         log(`move failed: ${traceOf(error)}`)

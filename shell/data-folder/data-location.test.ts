@@ -32,7 +32,7 @@ test('on Windows the data folder can be moved unless the environment fixes it', 
 
 test('what Windows is asked for', () => {
   expect(junctionArgs('C:\\a&b\\link', 'C:\\a&b\\target').join(' ')).toBe(
-    '/c mklink /J "C:\\a&b\\link" "C:\\a&b\\target"',
+    '/c chcp 65001>nul& mklink /J "C:\\a&b\\link" "C:\\a&b\\target"',
   )
   expect(windowsProcessBirthArgs(7).at(-1)).toBe('(Get-CimInstance Win32_Process -Filter "ProcessId = 7").CreationDate')
   expect([159, 160].map((length) => targetTooDeepForContent('x'.repeat(length)))).toEqual([false, true])

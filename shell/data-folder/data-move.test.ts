@@ -3,7 +3,7 @@ import fs, { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSy
 import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { JsonRecord, StartupNotice } from '../../contract/webui'
+import type { DataMigrationProgress, JsonRecord, StartupNotice } from '../../contract/webui'
 import { createBackendStatus } from '../backend/backend-startup-status'
 import { isProcessAlive } from '../backend/port-ownership'
 import { createFakeRuntime } from '../desktop-runtime/fake-runtime.fixture'
@@ -50,7 +50,8 @@ async function start(folder: string, { ready = true, rebuild = rebuilt, answers 
     activateDataRoot: storage.activateDataRoot,
     installRoot: null,
     status,
-    mainWindow: () => null,
+    mainWindow: () =>
+      ({ push: (_: string, { notice }: DataMigrationProgress) => notice && notices.push(notice) }) as never,
     hasBackendRuntime: () => true,
     fetchActiveTasks: async () => [],
     stopBackend: async () => {},
@@ -59,7 +60,6 @@ async function start(folder: string, { ready = true, rebuild = rebuilt, answers 
       return { ready: true, error: null }
     },
     rebuildIndex: rebuild,
-    announce: (notice) => void notices.push(notice),
     moveEnded: () => {},
     log: (message) => log.push(message),
   })

@@ -21,7 +21,12 @@ export function isPathTooLongMessage(text: string): boolean {
 }
 
 /** Always quoted: in a bare word the command shell would take a "&" of the folder's name for the next command. */
-export const junctionArgs = (link: string, target: string) => ['/c', 'mklink', '/J', `"${link}"`, `"${target}"`]
+export const junctionArgs = (link: string, target: string) => [
+  '/c',
+  // In its own code page the reason for a refusal could not be read.
+  'chcp 65001>nul&',
+  ...['mklink', '/J', `"${link}"`, `"${target}"`],
+]
 
 function removeLink(link: string) {
   if (!lstatSync(link, { throwIfNoEntry: false })) return

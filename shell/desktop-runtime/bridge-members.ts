@@ -56,7 +56,6 @@ export const NOTICE_ARGUMENTS: Readonly<Record<keyof WebuiNotices, ArgumentRule>
 export const SUBSCRIPTIONS = Object.keys({
   onProductUpdateStatusChanged: true,
   onDataMigrationProgress: true,
-  onStartupNotice: true,
   onQuitBlocked: true,
   onShutdownStarted: true,
   onBackendStartupStatusChanged: true,

@@ -38,6 +38,7 @@ export function createChromiumRuntime({ applicationFolder }: ChromiumRuntimeOpti
   const startEnvironment = { ...process.env }
   const { platform } = process
   const parentFolder = dirname(applicationFolder)
+  // With the first installer for the Mac: a bundle's folder is called Contents/Resources.
   const packaged = basename(applicationFolder) === 'app' && basename(parentFolder) === 'resources'
   const locale = systemLocale(startEnvironment)
   const chinese = /^zh\b/i.test(locale)

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { basename, dirname } from 'node:path'
+import { basename, dirname, win32 } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
 /** One way to ask the operating system for something. Texts of others travel as arguments or variables, never inside a script. */
@@ -7,15 +7,19 @@ export interface SystemCommand {
   file: string
   args: string[]
   environment?: Record<string, string>
+  /** Windows only: the arguments carry their own quotes. */
+  verbatim?: boolean
 }
 
 type Platform = NodeJS.Platform
 
 function powerShell(script: string, environment: Record<string, string>): SystemCommand {
   const utf8 = '[Console]::OutputEncoding = [Text.Encoding]::UTF8; Add-Type -AssemblyName System.Windows.Forms; '
+  // A dialog without an owner opens behind the workbench.
+  const onTop = '$owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }; '
   return {
     file: 'powershell.exe',
-    args: ['-NoProfile', '-NonInteractive', '-STA', '-WindowStyle', 'Hidden', '-Command', utf8 + script],
+    args: ['-NoProfile', '-NonInteractive', '-STA', '-WindowStyle', 'Hidden', '-Command', utf8 + onTop + script],
     environment,
   }
 }
@@ -29,7 +33,7 @@ export function folderDialog(platform: Platform, title: string, startFolder: str
   if (platform === 'win32') {
     const script =
       '$d = New-Object System.Windows.Forms.FolderBrowserDialog; $d.Description = $env:VANTOREL_TITLE; ' +
-      "if ($d.ShowDialog() -ne 'OK') { exit 1 }; [Console]::Out.Write($d.SelectedPath)"
+      "if ($d.ShowDialog($owner) -ne 'OK') { exit 2 }; [Console]::Out.Write($d.SelectedPath)"
     return [powerShell(script, { VANTOREL_TITLE: title })]
   }
   if (platform === 'darwin') return [appleScript('POSIX path of (choose folder with prompt (item 1 of argv))', title)]
@@ -49,7 +53,7 @@ export function saveFileDialog(
     const script =
       '$d = New-Object System.Windows.Forms.SaveFileDialog; $d.InitialDirectory = $env:VANTOREL_FOLDER; ' +
       '$d.FileName = $env:VANTOREL_FILE; $d.Filter = $env:VANTOREL_FILTER; ' +
-      "if ($d.ShowDialog() -ne 'OK') { exit 1 }; [Console]::Out.Write($d.FileName)"
+      "if ($d.ShowDialog($owner) -ne 'OK') { exit 2 }; [Console]::Out.Write($d.FileName)"
     return [
       powerShell(script, {
         VANTOREL_FOLDER: folder,
@@ -83,7 +87,7 @@ export function saveFileDialog(
 export function errorDialog(platform: Platform, title: string, text: string): SystemCommand[] {
   if (platform === 'win32') {
     const script =
-      "[void][System.Windows.Forms.MessageBox]::Show($env:VANTOREL_TEXT, $env:VANTOREL_TITLE, 'OK', 'Error')"
+      "[void][System.Windows.Forms.MessageBox]::Show($owner, $env:VANTOREL_TEXT, $env:VANTOREL_TITLE, 'OK', 'Error')"
     return [powerShell(script, { VANTOREL_TITLE: title, VANTOREL_TEXT: text })]
   }
   if (platform === 'darwin') {
@@ -98,13 +102,14 @@ export function errorDialog(platform: Platform, title: string, text: string): Sy
 
 /** Opens an address, a folder or a file with the program that the system has for it. */
 export function openCommand(platform: Platform, target: string): SystemCommand {
+  if (platform === 'win32' && win32.isAbsolute(target)) return { file: 'explorer.exe', args: [target] }
   if (platform === 'win32') return { file: 'rundll32.exe', args: ['url.dll,FileProtocolHandler', target] }
   return { file: platform === 'darwin' ? 'open' : 'xdg-open', args: [target] }
 }
 
 /** Shows a file selected in its folder, or at least the folder. */
 export function revealCommands(platform: Platform, path: string): SystemCommand[] {
-  if (platform === 'win32') return [{ file: 'explorer.exe', args: [`/select,${path}`] }]
+  if (platform === 'win32') return [{ file: 'explorer.exe', args: [`/select,"${path}"`], verbatim: true }]
   if (platform === 'darwin') return [{ file: 'open', args: ['-R', path] }]
   // The address stands in quotes within the argument.
   const address = pathToFileURL(path).href.replaceAll("'", '%27')
@@ -122,9 +127,14 @@ export function revealCommands(platform: Platform, path: string): SystemCommand[
 }
 
 /** Starts a program that may stay open, and gives the empty text or what went wrong. */
-export function launch({ file, args }: SystemCommand, environment: NodeJS.ProcessEnv): Promise<string> {
+export function launch({ file, args, verbatim }: SystemCommand, environment: NodeJS.ProcessEnv): Promise<string> {
   return new Promise((resolve) => {
-    const child = spawn(file, args, { env: environment, stdio: 'ignore', detached: true })
+    const child = spawn(file, args, {
+      env: environment,
+      stdio: 'ignore',
+      detached: true,
+      windowsVerbatimArguments: verbatim,
+    })
     child.unref()
     child.on('error', (error) => resolve(error.message))
     // Explorer ends with 1 when all is well.
@@ -139,7 +149,10 @@ export async function launchFirst(commands: SystemCommand[], environment: NodeJS
   for (const command of commands) if ((await launch(command, environment)) === '') return
 }
 
-/** Asks with the first dialog program that is installed: its answer, or null when the operator dismissed it. */
+/** How a dialog program says that the operator has dismissed it. PowerShell itself ends with 1 when it fails. */
+const DISMISSED = process.platform === 'win32' ? 2 : 1
+
+/** Asks with the first dialog program that works: its answer, or null when the operator dismissed it. */
 export async function askWithDialog(commands: SystemCommand[]): Promise<string | null> {
   for (const { file, args, environment } of commands) {
     const answer = await new Promise<string | null | undefined>((resolve) => {
@@ -158,10 +171,11 @@ export async function askWithDialog(commands: SystemCommand[]): Promise<string |
       child.on('error', () => resolve(undefined))
       child.on('close', (code) => {
         process.off('exit', endDialog)
-        resolve(code === 0 ? output.replace(/\r?\n$/, '') : null)
+        if (code === 0) resolve(output.replace(/\r?\n$/, ''))
+        else resolve(code === DISMISSED ? null : undefined)
       })
     })
     if (answer !== undefined) return answer
   }
-  throw new Error(`No program for dialogs is installed (${commands.map(({ file }) => file).join(', ')}).`)
+  throw new Error(`No program for dialogs works here (${commands.map(({ file }) => file).join(', ')}).`)
 }

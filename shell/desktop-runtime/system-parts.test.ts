@@ -33,10 +33,12 @@ test('addresses and files are handed to the system as one argument', () => {
   expect(openCommand('linux', 'https://a.b/?c&d')).toEqual({ file: 'xdg-open', args: ['https://a.b/?c&d'] })
   expect(openCommand('darwin', 'https://a.b/')).toEqual({ file: 'open', args: ['https://a.b/'] })
   expect(openCommand('win32', 'https://a.b/').args).toEqual(['url.dll,FileProtocolHandler', 'https://a.b/'])
-  expect(revealCommands('win32', 'C:\\logs\\a.log')[0]).toEqual({
+  expect(revealCommands('win32', 'C:\\my logs\\a.log')[0]).toEqual({
     file: 'explorer.exe',
-    args: ['/select,C:\\logs\\a.log'],
+    args: ['/select,"C:\\my logs\\a.log"'],
+    verbatim: true,
   })
+  expect(openCommand('win32', 'C:\\my logs')).toEqual({ file: 'explorer.exe', args: ['C:\\my logs'] })
   expect(revealCommands('linux', `/logs/it's.log`)[0]!.args.at(-2)).toBe(`['file:///logs/it%27s.log']`)
 })
 

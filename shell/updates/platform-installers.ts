@@ -32,7 +32,10 @@ export async function runWindowsInnoUpgrade(installerPath: string, log: Log): Pr
   await startDetached(installerPath, args, { cwd: dirname(installerPath), windowsHide: true })
 }
 
-/** Explorer starts a program as the operator would, without the rights and the environment of an installer. */
+/**
+ * Explorer starts a program as the operator would, without the rights and the environment of an installer.
+ * With the first installer: name its launcher here and for the Mac's bundle below, since `process.execPath` is a bare Node.
+ */
 export async function launchWindowsAppThroughExplorer(
   executablePath = process.execPath,
   windowsFolder = process.env.WINDIR || 'C:\\Windows',

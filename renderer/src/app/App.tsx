@@ -50,7 +50,7 @@ function AppShell() {
 
   useEffect(() => {
     showStartupNotices(window.webui?.startupNotices)
-    return window.webui?.onStartupNotice?.((notice) => showStartupNotices([notice]))
+    return window.webui?.onDataMigrationProgress?.(({ notice }) => notice && showStartupNotices([notice]))
   }, [])
 
   const starting = shouldShowBackendStartupMask(status, window.webui?.appMode)
