@@ -143,8 +143,56 @@ describe('a dataset', () => {
     await expect.element(button('Clear review mark')).toBeVisible()
     expect(changes).toEqual([['POST /api/datasets/a/episodes/1/review', { review: true }]])
     diagnosis.give({ repairable: true, bad_episodes: [{ episode_index: 0 }] })
-    await expect.element(page.getByText('1 automatically repairable episodes found')).toBeVisible()
+    await expect.element(page.getByText('1 automatically repairable episode found')).toBeVisible()
     await expect.element(button('Clear review mark')).toBeVisible()
+  })
+
+  test('that could not be read looks like it, and not sound', async () => {
+    answers['GET /api/datasets/a/preview'] = { episodes: [{ episode_index: 0 }] }
+    const known = answers['GET /api/datasets/a']
+    answers['GET /api/datasets/a'] = refusal(1, 'test', 'Damaged')
+    await open()
+    await openDataset('a')
+    await expect.element(page.getByRole('alert')).toHaveTextContent('Damaged')
+    await expect.element(page.getByText('Clean')).not.toBeInTheDocument()
+    await expect.element(page.getByText('Unnamed task')).not.toBeInTheDocument()
+    answers['GET /api/datasets/a'] = known
+    await button('Refresh').click()
+    await expect.element(page.getByText('Task of 1').first()).toBeVisible()
+  })
+
+  test('shows its episodes before the slow reads are there', async () => {
+    const never = () => new Promise(() => {})
+    for (const part of ['preview', 'repair-diagnosis']) answers[`GET /api/datasets/a/${part}`] = never
+    await open()
+    await openDataset('a')
+    await expect.element(button('Mark for review').first()).toBeEnabled()
+    await expect.element(page.getByText(/did not return|returned no/)).not.toBeInTheDocument()
+  })
+
+  test('joins two tasks only when asked to', async () => {
+    answers['PATCH /api/datasets/a'] = {}
+    const { changes } = await open()
+    await openDataset('a')
+    await button('Edit: Task text').first().click()
+    await page.getByRole('textbox').fill('Task of 1')
+    await userEvent.keyboard('{Enter}')
+    await expect.element(page.getByRole('dialog')).toHaveTextContent('they cannot be separated again')
+    expect(changes).toEqual([])
+    await button('Join tasks').click()
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+    expect(changes).toEqual([
+      ['PATCH /api/datasets/a', { task_rename: { from_task: 'Task of 0', to_task: 'Task of 1' } }],
+    ])
+  })
+
+  test('marks no episode that a filter hides', async () => {
+    await open()
+    await openDataset('a')
+    await button('Delete episodes').click()
+    await button('Task of 1').click()
+    await button('Select all').click()
+    await expect.element(button('Continue (1)')).toBeEnabled()
   })
 
   test('leaves marked episodes out of a copy, which opens', async () => {
@@ -227,6 +275,9 @@ describe('the hub', () => {
     await button('Upload').click()
     answers[UPLOAD] = job('uploading')
     answers['GET /api/datasets/huggingface/upload-jobs/j'] = job('ready')
+    await name.click()
+    await userEvent.keyboard('{Enter}')
+    expect(changes).toHaveLength(2)
     await button('Confirm update').click()
     expect(changes[2]![1]).toMatchObject({ repo_name: 'other', update_existing: true, private: true, revision: null })
     await expect.element(page.getByText('Dataset uploaded to Hugging Face')).toBeVisible()
@@ -245,6 +296,20 @@ describe('the hub', () => {
     await button('Upload').click()
     await expect.element(page.getByLabelText('Repository name')).toHaveValue('running')
     await expect.element(button('Cancel upload')).toBeVisible()
+  })
+
+  test('cancels the upload that the dialog shows, and tells the end of each', async () => {
+    const upload = (id: string, status = 'uploading') => ({ job_id: `job-${id}`, dataset_id: id, status })
+    answers['GET /api/datasets'] = ['a', 'b'].map((id) => record(id, { hf_upload: upload(id) }))
+    for (const id of ['a', 'b']) answers[`GET /api/datasets/huggingface/upload-jobs/job-${id}`] = upload(id)
+    answers['POST /api/datasets/huggingface/upload-jobs/job-b/cancel'] = upload('b', 'cancelled')
+    const { changes } = await open()
+    await button('Share').nth(1).click()
+    await button('Cancel upload').click()
+    await expect.element(page.getByText('Upload cancelled')).toBeVisible()
+    expect(changes.map(([operation]) => operation)).toEqual(['POST /api/datasets/huggingface/upload-jobs/job-b/cancel'])
+    answers['GET /api/datasets/huggingface/upload-jobs/job-a'] = upload('a', 'ready')
+    await expect.element(page.getByText('Dataset uploaded to Hugging Face')).toBeVisible()
   })
 
   test('asks for a token first, and opens what it has brought', async () => {

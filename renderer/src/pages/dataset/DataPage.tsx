@@ -45,7 +45,6 @@ export function DataPage({ initialMode = 'list' }: { initialMode?: 'list' | 'col
     refreshDatasetsSilently: reloadSilently,
   })
   const hub = useDatasetHuggingFaceWorkspace({
-    action,
     datasets,
     refreshDatasetsSilently: reloadSilently,
     onOpenImportedDataset: (dataset) => openDataset(datasetRecordId(dataset)),

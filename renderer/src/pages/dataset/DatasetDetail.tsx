@@ -12,6 +12,8 @@ import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSett
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { getLanguage, useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
+import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
+import { ErrorNotice } from '../../shared/kit/layout'
 import { DatasetCopyModal } from './DatasetCopyModal'
 import { DatasetEpisodeSection, type EpisodeView } from './DatasetEpisodeSection'
 import { DatasetIntegrityModal } from './DatasetIntegrityModal'
@@ -23,7 +25,6 @@ import {
   buildPlayback,
   datasetEpisodes,
   type EpisodeFilter,
-  passesFilter,
 } from './datasetEpisodeViewModel'
 import { buildDatasetRepairViewModel } from './datasetRepairViewModel'
 import { presentReplay, shownEpisode } from './datasetReplay'
@@ -57,36 +58,41 @@ export function DatasetDetail(props: DatasetDetailProps) {
   const [selectedEpisodeKey, setSelectedEpisodeKey] = useState('')
   const [filter, setFilter] = useState<EpisodeFilter>('all')
   const [taskFilter, setTaskFilter] = useState('')
+  const [joining, setJoining] = useState<{ task: string; newName: string } | null>(null)
   const read = useDatasetDetail(datasetId, reloadDatasets)
-  const { detail, preview, loading } = read
+  const { detail, record, diagnosis } = read
+  const preview = read.preview.data
+  const previewLoading = read.preview.loading && !preview
   const name = datasetDisplayName(detail, datasetDisplayName(dataset))
   const advanced = useAdvancedSettingsVisible()
   const check = useDatasetIntegrityCheck(datasetId)
   const fps = datasetFps(dataset)
   const backendBaseUrl = getBackendBaseUrl()
-  const { diagnosisLoading, diagnosisError } = read
 
   // A replay is drawn five times a second, and there may be hundreds of episodes.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the texts change with the language.
   const { episodes, total, repair, list, rows } = useMemo(() => {
-    const { known, episodes, total } = datasetEpisodes(dataset, detail, preview)
+    // Only the dataset's own record tells tasks and quality; without it every episode would look sound.
+    const { known, episodes, total } = datasetEpisodes(dataset, detail, detail && preview)
     const repair = buildDatasetRepairViewModel({
       t,
       diagnosis: datasetRepairDiagnosis(detail),
-      loading: diagnosisLoading,
-      error: diagnosisError,
+      loading: diagnosis.loading,
+      error: diagnosis.error,
       episodeTotal: total,
     })
     const { repairs } = repair
     const list = buildEpisodeList({ t, episodes, known, total, repairs, filter, taskFilter, fps })
-    const rows = list.listed.map((episode) => buildEpisodeRow(episode, { t, preview, backendBaseUrl, repairs }))
+    const context = { t, preview, previewLoading, backendBaseUrl, repairs }
+    const rows = list.listed.map((episode) => buildEpisodeRow(episode, context))
     return { episodes, total, repair, list, rows }
   }, [
     dataset,
     detail,
     preview,
-    diagnosisLoading,
-    diagnosisError,
+    previewLoading,
+    diagnosis.loading,
+    diagnosis.error,
     filter,
     taskFilter,
     fps,
@@ -102,16 +108,17 @@ export function DatasetDetail(props: DatasetDetailProps) {
     datasetId,
     datasetName: name,
     episodes,
+    listed: list.listed,
     datasets,
     onCreatedCopy: (copy) => onOpenCreated(copy, t('data.batchDelete.success')),
   })
 
-  const episode = shownEpisode(replay.record, datasetId, episodes, selectedEpisodeKey)
+  const episode = shownEpisode(replay.record, datasetId, episodes, list.listed, selectedEpisodeKey)
 
   function changeFilter(next: EpisodeFilter) {
     setFilter(next)
-    const first = episodes.find((candidate) => passesFilter(candidate, next, repair.repairs))
-    if (first) setSelectedEpisodeKey(first.row_key)
+    // The first of the list comes into view.
+    setSelectedEpisodeKey('')
   }
 
   async function renameEpisodeTask(task: string, newName: string) {
@@ -120,6 +127,14 @@ export function DatasetDetail(props: DatasetDetailProps) {
       showActionSuccess(t('data.alert.updated'))
       return true
     }
+    if (list.tasks.some((other) => other.task === newName)) {
+      setJoining({ task, newName })
+      return false
+    }
+    return changeTask(task, newName)
+  }
+
+  async function changeTask(task: string, newName: string) {
     // Without a task to rename, the dataset gets its first.
     const change = task ? { task_rename: { from_task: task, to_task: newName } } : { task_text: newName }
     if (!(await action.run(() => api.updateDataset(datasetId, change), t('data.alert.updated')))) return false
@@ -162,51 +177,63 @@ export function DatasetDetail(props: DatasetDetailProps) {
           onClick={props.onShare}
         />
       </header>
-      <DatasetIntegrityStrip
-        repair={repair}
-        busy={action.busy || loading}
-        onViewAffected={() => changeFilter('repairable')}
-        onRepair={() => repairCopy.open(uniqueDatasetName(datasetRepairName(dataset), datasets))}
-        onRetry={read.retryDiagnosis}
-      />
-      <DatasetEpisodeSection
-        view={view}
-        onViewChange={props.onViewChange}
-        list={list}
-        rows={rows}
-        playback={buildPlayback({
-          t,
-          dataset,
-          preview,
-          backendBaseUrl,
-          episode,
-          frameMode: view.camera,
-          replay: presentReplay(replay.record, fps),
-        })}
-        loading={loading && !preview}
-        busy={action.busy || loading || repairCopy.busy}
-        total={total}
-        filter={filter}
-        taskFilter={taskFilter}
-        selectedKey={episode?.row_key ?? ''}
-        reviewingIndex={read.reviewingIndex}
-        canReplay={replay.canStart && episode?.has_backend_index === true}
-        replaying={replay.running !== null}
-        batch={batch}
-        onFilterChange={changeFilter}
-        onTaskFilterChange={setTaskFilter}
-        onTaskRename={renameEpisodeTask}
-        onOpenBatchDelete={() => {
-          setFilter('all')
-          batch.open()
-        }}
-        onSelectEpisode={setSelectedEpisodeKey}
-        onToggleReview={(index) => {
-          const marked = episodes.find((one) => one.has_backend_index && one.episode_index === index)
-          if (marked) void read.toggleEpisodeReview(marked)
-        }}
-        onReplay={() => episode && replay.openConfirmation(datasetId, episode)}
-      />
+      {record.error ? (
+        <div className="dataset-detail__unread">
+          <ErrorNotice error={record.error} />
+          <Button variant="primary" icon={<RefreshCw aria-hidden />} onClick={read.load}>
+            {t('common.refresh')}
+          </Button>
+        </div>
+      ) : (
+        <>
+          <DatasetIntegrityStrip
+            repair={repair}
+            busy={action.busy || record.loading}
+            onViewAffected={() => changeFilter('repairable')}
+            onRepair={() => repairCopy.open(uniqueDatasetName(datasetRepairName(dataset), datasets))}
+            onRetry={diagnosis.load}
+          />
+          <DatasetEpisodeSection
+            view={view}
+            onViewChange={props.onViewChange}
+            list={list}
+            rows={rows}
+            playback={buildPlayback({
+              t,
+              dataset,
+              preview,
+              backendBaseUrl,
+              episode,
+              frameMode: view.camera,
+              replay: presentReplay(replay.record, fps),
+            })}
+            loading={record.loading}
+            preview={{ ...read.preview, loading: previewLoading }}
+            busy={action.busy || record.loading || repairCopy.busy}
+            total={total}
+            filter={filter}
+            taskFilter={taskFilter}
+            selectedKey={episode?.row_key ?? ''}
+            reviewingIndex={read.reviewingIndex}
+            canReplay={replay.canStart && episode?.has_backend_index === true}
+            replaying={replay.running !== null}
+            batch={batch}
+            onFilterChange={changeFilter}
+            onTaskFilterChange={setTaskFilter}
+            onTaskRename={renameEpisodeTask}
+            onOpenBatchDelete={() => {
+              setFilter('all')
+              batch.open()
+            }}
+            onSelectEpisode={setSelectedEpisodeKey}
+            onToggleReview={(index) => {
+              const marked = episodes.find((one) => one.has_backend_index && one.episode_index === index)
+              if (marked) void read.toggleEpisodeReview(marked)
+            }}
+            onReplay={() => episode && replay.openConfirmation(datasetId, episode)}
+          />
+        </>
+      )}
       <footer className="dataset-footer">
         <Button variant="secondary" onClick={props.onBack}>
           {t('common.back')}
@@ -271,6 +298,20 @@ export function DatasetDetail(props: DatasetDetailProps) {
         submitIcon={<Trash2 aria-hidden />}
         submitTone="danger"
       />
+      {joining && (
+        <ConfirmDialog
+          title={t('data.taskFilter.joinTitle')}
+          confirmLabel={t('data.taskFilter.join')}
+          confirmTone="danger"
+          busy={action.busy}
+          onClose={() => setJoining(null)}
+          onConfirm={async () => {
+            if (await changeTask(joining.task, joining.newName)) setJoining(null)
+          }}
+        >
+          <p>{t('data.taskFilter.joinWarning', { task: joining.newName })}</p>
+        </ConfirmDialog>
+      )}
       {check.reportOpen && (
         <DatasetIntegrityModal job={check.job} datasetName={name} onRecheck={check.start} onClose={check.closeReport} />
       )}

@@ -4,10 +4,11 @@ import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import type { InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
 import { EmptyState } from '../../shared/kit/layout'
+import { Skeleton } from '../../shared/kit/Skeleton'
 import type { buildEpisodeList, buildPlayback, EpisodeFilter, EpisodeRow, FrameMode } from './datasetEpisodeViewModel'
 import { EpisodeBatchToolbar } from './EpisodeBatchToolbar'
 import { EpisodeList } from './EpisodeList'
-import { EpisodePlayback } from './EpisodePlayback'
+import { EpisodePlayback, type EpisodePreviewState } from './EpisodePlayback'
 import { EpisodeTaskTabs } from './EpisodeTaskTabs'
 import type { useDatasetBatchDeleteWorkspace } from './useDatasetBatchDeleteWorkspace'
 
@@ -24,8 +25,9 @@ interface DatasetEpisodeSectionProps {
   list: ReturnType<typeof buildEpisodeList>
   rows: readonly EpisodeRow[]
   playback: ReturnType<typeof buildPlayback>
-  /** What the preview will show is still being read. */
+  /** The episodes are still being read. */
   loading: boolean
+  preview: EpisodePreviewState
   busy: boolean
   /** Null when the backend gave no list of episodes. */
   total: number | null
@@ -44,6 +46,8 @@ interface DatasetEpisodeSectionProps {
   onToggleReview: (index: number) => void
   onReplay: () => unknown
 }
+
+const EPISODES_TO_COME = ['control', 'control', 'control', 'control'] as const
 
 export function DatasetEpisodeSection(props: DatasetEpisodeSectionProps) {
   const { view, onViewChange, list, rows, playback, loading, busy, total, filter, batch, onFilterChange } = props
@@ -115,7 +119,7 @@ export function DatasetEpisodeSection(props: DatasetEpisodeSectionProps) {
           </div>
           {rows.length === 0 ? (
             loading ? (
-              <p role="status">{t('data.preview.loading')}</p>
+              <Skeleton parts={EPISODES_TO_COME} />
             ) : (
               <EmptyState title={t('common.empty')} />
             )
@@ -136,7 +140,7 @@ export function DatasetEpisodeSection(props: DatasetEpisodeSectionProps) {
         </div>
         <EpisodePlayback
           playback={playback}
-          loading={loading}
+          preview={props.preview}
           layout={view.layout}
           onToggleLayout={() =>
             onViewChange({ ...view, layout: view.layout === 'horizontal' ? 'vertical' : 'horizontal' })

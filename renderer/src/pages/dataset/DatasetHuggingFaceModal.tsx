@@ -1,11 +1,11 @@
-import { Cloud, Download, Eye, Share2 } from 'lucide-react'
+import { Cloud, Download, Eye, RefreshCw, Share2 } from 'lucide-react'
 import { useId } from 'react'
 import { HuggingFaceConnectModal } from '../../shared/HuggingFaceConnectModal'
 import { useT } from '../../shared/i18n'
-import { Button, IconButton } from '../../shared/kit/Button'
+import { Button, DeliberateButton, IconButton } from '../../shared/kit/Button'
 import { InlinePrefixedField } from '../../shared/kit/InlinePrefixedField'
 import { submitOnEnter } from '../../shared/kit/keyboard'
-import { Notice, ProductCheckboxField, ProductField, StatusBadge } from '../../shared/kit/layout'
+import { ErrorNotice, Notice, ProductCheckboxField, ProductField, StatusBadge } from '../../shared/kit/layout'
 import { Modal } from '../../shared/kit/Modal'
 import { WindowsLongPathRemedyModal } from '../../shared/WindowsLongPathRemedyModal'
 import type { HuggingFaceWorkspace } from './useDatasetHuggingFaceWorkspace'
@@ -23,13 +23,15 @@ export function DatasetHuggingFace({ hub }: { hub: HuggingFaceWorkspace }) {
 
 function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
   const t = useT()
-  const { mode, form, viewModel, busy } = hub
-  const { active, canSubmit, needsConnection, connected } = viewModel
+  const { mode, form, viewModel, session, busy, error } = hub
+  const { active, canSubmit, needsConnection } = viewModel
   const isImport = mode === 'import'
+  // What overwrites a repository stands where "Upload" was pressed a moment ago.
+  const SubmitButton = form.updateExisting ? DeliberateButton : Button
   return (
     <Modal
       title={t(isImport ? 'data.hf.importTitle' : 'data.hf.uploadTitle')}
-      hint={isImport && !connected ? t('data.hf.hint') : undefined}
+      hint={isImport && needsConnection ? t('data.hf.hint') : undefined}
       onClose={hub.close}
       footer={
         <>
@@ -41,7 +43,7 @@ function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
               {t(isImport ? 'data.hf.cancelDownload' : 'data.hf.cancelUpload')}
             </Button>
           ) : (
-            <Button
+            <SubmitButton
               variant="primary"
               icon={isImport ? <Download aria-hidden /> : <Share2 aria-hidden />}
               busy={busy}
@@ -49,7 +51,7 @@ function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
               onClick={hub.submit}
             >
               {t(isImport ? 'data.hf.import' : form.updateExisting ? 'data.hf.confirmUpdate' : 'data.hf.upload')}
-            </Button>
+            </SubmitButton>
           )}
         </>
       }
@@ -61,9 +63,17 @@ function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
         </p>
       )}
       <div className="hub-form">
-        <div className="hub-form__fields" inert={needsConnection}>
+        <div className="hub-form__fields" inert={needsConnection || session.error !== ''}>
           {isImport ? <ImportFields hub={hub} /> : <UploadFields hub={hub} />}
         </div>
+        {session.error && (
+          <div className="hub-form__mask">
+            <ErrorNotice error={session.error} />
+            <Button variant="secondary" icon={<RefreshCw aria-hidden />} onClick={session.retry}>
+              {t('common.refresh')}
+            </Button>
+          </div>
+        )}
         {needsConnection && (
           <div className="hub-form__mask">
             <Button variant="secondary" disabled={busy || active} onClick={hub.token.open}>
@@ -75,6 +85,7 @@ function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
       {!isImport && form.updateExisting && <Notice tone="warning">{t('data.hf.repoExistsConfirm')}</Notice>}
       <HuggingFaceInspection hub={hub} />
       <HuggingFaceTransfer hub={hub} />
+      {error && <ErrorNotice error={error} />}
     </Modal>
   )
 }
@@ -94,7 +105,8 @@ function UploadFields({ hub }: { hub: HuggingFaceWorkspace }) {
           disabled={viewModel.active}
           autoFocus
           onChange={hub.changeRepository}
-          onSubmit={hub.submit}
+          // Only the button answers whether a repository may be overwritten.
+          onSubmit={form.updateExisting ? undefined : hub.submit}
         />
       </div>
       <ProductCheckboxField
@@ -190,20 +202,20 @@ function HuggingFaceTransfer({ hub }: { hub: HuggingFaceWorkspace }) {
   const t = useT()
   const { download, upload } = hub.viewModel
   if (download) {
-    const { id, status, percent, active, message } = download
+    const { id, status, percent, active, message, error } = download
     return (
       <section className="hub-transfer">
         <p>
           {t('data.hf.downloadJob', { id })} <StatusBadge status={status} />
         </p>
         {(percent !== null || active) && <TransferBar percent={percent} />}
-        <p>{message}</p>
+        {error ? <ErrorNotice error={error} /> : <p>{message}</p>}
         {active && <small>{t('data.hf.downloadBackgroundActive')}</small>}
       </section>
     )
   }
   if (!upload) return null
-  const { id, status, percent, active, repoName, repoUrl } = upload
+  const { id, status, percent, active, error, repoName, repoUrl } = upload
   return (
     <section className="hub-transfer">
       <p>
@@ -213,6 +225,7 @@ function HuggingFaceTransfer({ hub }: { hub: HuggingFaceWorkspace }) {
         {t('data.hf.target')} <strong>{repoName}</strong>
       </p>
       {(percent !== null || active) && <TransferBar percent={percent} />}
+      <ErrorNotice error={error} />
       {active && <small>{t('data.hf.backgroundActive')}</small>}
       {repoUrl && (
         <a className="button" data-variant="secondary" href={repoUrl} target="_blank" rel="noopener noreferrer">

@@ -51,7 +51,7 @@ function Screen({ active }: { active: JsonObject | null }) {
     activeReplay: active,
     refreshDatasetsSilently: async () => {},
   })
-  const episode = shownEpisode(replay.record, 'a', episodes, selectedEpisodeKey)!
+  const episode = shownEpisode(replay.record, 'a', episodes, episodes, selectedEpisodeKey)!
   return (
     <>
       <output>{episode.row_key}</output>

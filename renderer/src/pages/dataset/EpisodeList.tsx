@@ -56,7 +56,7 @@ function ListEntry({ row, camera }: { row: EpisodeRow; camera: FrameMode }) {
   const shown = pictures[camera] ? camera : 'first'
   return (
     <>
-      <EpisodePicture src={pictures[shown]} alt={imageAlt[shown]} />
+      <EpisodePicture src={pictures[shown]} alt={imageAlt[shown]} missing={row.pictureMissing} />
       <span className="episode-list__text">
         <strong>{id}</strong>
         <small>
@@ -76,7 +76,7 @@ function Tile({ row, camera }: { row: EpisodeRow; camera: FrameMode }) {
   const { caption, repair, pictures, imageAlt } = row
   return (
     <>
-      <EpisodePicture src={pictures[camera]} alt={imageAlt[camera]} />
+      <EpisodePicture src={pictures[camera]} alt={imageAlt[camera]} missing={row.pictureMissing} />
       {repair && (
         <span className="episode-badge" data-tone={repair.action}>
           {repair.label}
@@ -90,13 +90,12 @@ function Tile({ row, camera }: { row: EpisodeRow; camera: FrameMode }) {
   )
 }
 
-function EpisodePicture({ src, alt }: { src: string; alt: string }) {
-  const t = useT()
+function EpisodePicture({ src, alt, missing }: { src: string; alt: string; missing: string }) {
   if (src) return <img className="episode-list__picture" src={src} alt={alt} loading="lazy" />
   return (
     <span className="episode-list__picture">
-      <ImageOff aria-hidden />
-      <small>{t('data.preview.missing')}</small>
+      {missing && <ImageOff aria-hidden />}
+      <small>{missing}</small>
     </span>
   )
 }

@@ -1,13 +1,21 @@
-import { Columns2, Play, Rows2 } from 'lucide-react'
+import { Columns2, Play, RefreshCw, Rows2 } from 'lucide-react'
 import { getBackendBaseUrl } from '../../shared/api'
 import { DatasetVideoPreview } from '../../shared/DatasetVideoPreview'
 import { useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
+import { ErrorNotice } from '../../shared/kit/layout'
 import { type buildPlayback, PLOT } from './datasetEpisodeViewModel'
+
+/** How far the pictures and curves of the dataset are read. */
+export interface EpisodePreviewState {
+  loading: boolean
+  error: string
+  load: () => unknown
+}
 
 interface EpisodePlaybackProps {
   playback: ReturnType<typeof buildPlayback>
-  loading: boolean
+  preview: EpisodePreviewState
   layout: 'horizontal' | 'vertical'
   onToggleLayout: () => void
   /** Whether the arm can replay the episode now. */
@@ -20,7 +28,7 @@ interface EpisodePlaybackProps {
 
 export function EpisodePlayback({
   playback,
-  loading,
+  preview,
   layout,
   onToggleLayout,
   canReplay,
@@ -29,11 +37,13 @@ export function EpisodePlayback({
   onReplay,
 }: EpisodePlaybackProps) {
   const t = useT()
-  const { videos, image, badge, taskText, follow } = playback
+  const { name, videos, image, badge, taskText, follow } = playback
   return (
     <div className="playback">
       <header className="playback__header">
-        <h3>{t('data.preview.title')}</h3>
+        <h3>
+          {t('data.preview.title')} <strong>{name}</strong>
+        </h3>
         <span className="playback__badge">{badge}</span>
         {videos.length > 1 && (
           <IconButton
@@ -43,10 +53,17 @@ export function EpisodePlayback({
           />
         )}
       </header>
-      {loading ? (
+      {preview.loading ? (
         <p className="playback__empty" role="status">
           {t('data.preview.loading')}
         </p>
+      ) : preview.error ? (
+        <div className="playback__empty">
+          <ErrorNotice error={preview.error} />
+          <Button variant="secondary" compact icon={<RefreshCw aria-hidden />} onClick={() => preview.load()}>
+            {t('common.refresh')}
+          </Button>
+        </div>
       ) : videos.length > 0 ? (
         <DatasetVideoPreview videos={videos} backendBaseUrl={getBackendBaseUrl()} layout={layout} follow={follow} />
       ) : image ? (
@@ -68,7 +85,7 @@ export function EpisodePlayback({
           )}
         </section>
       )}
-      <EpisodeCurves playback={playback} />
+      {!preview.loading && !preview.error && <EpisodeCurves playback={playback} />}
     </div>
   )
 }

@@ -86,6 +86,9 @@ function taskTabs(episodes: readonly Episode[]) {
   return (named.length > 0 ? named : [...counts]).map(([task, count]) => ({ task, count }))
 }
 
+const episodeName = ({ has_backend_index, episode_index, episode_id }: Episode, t: Translator) =>
+  has_backend_index ? t('data.episode.number', { number: episode_index + 1 }) : episode_id || t('common.unknown')
+
 export type EpisodeRow = ReturnType<typeof buildEpisodeRow>
 
 export function buildEpisodeRow(
@@ -93,19 +96,19 @@ export function buildEpisodeRow(
   {
     t,
     preview,
+    previewLoading,
     backendBaseUrl,
     repairs,
   }: {
     t: Translator
     preview: JsonObject | null
+    previewLoading: boolean
     backendBaseUrl: string
     repairs: ReadonlyMap<number, EpisodeRepair>
   },
 ) {
   const { episode_index, has_backend_index, qualityKey } = episode
-  const id = has_backend_index
-    ? t('data.episode.number', { number: episode_index + 1 })
-    : episode.episode_id || t('common.unknown')
+  const id = episodeName(episode, t)
   const seconds = episode.duration_sec === null ? t('common.unknown') : Math.round(episode.duration_sec * 10) / 10
   const previewEpisode = datasetPreviewEpisodeFor(preview, episode_index)
   const picture = (mode: FrameMode) => datasetPreviewAssetSrc(cameraPicture(previewEpisode, mode), backendBaseUrl)
@@ -116,6 +119,8 @@ export function buildEpisodeRow(
     id,
     taskText: episode.task_text,
     pictures: { first: picture('first'), last: picture('last') },
+    /** Stands where there is no picture. */
+    pictureMissing: previewLoading ? '' : t('data.preview.missing'),
     imageAlt: {
       first: t('data.frame.imageAlt', { id, frame: t('data.frame.first') }),
       last: t('data.frame.imageAlt', { id, frame: t('data.frame.last') }),
@@ -162,6 +167,7 @@ export function buildPlayback({ t, dataset, preview, backendBaseUrl, episode, fr
   return {
     videos: datasetPreviewVideos(previewEpisode),
     image: datasetPreviewAssetSrc(cameraPicture(previewEpisode, frameMode), backendBaseUrl),
+    name: episode ? episodeName(episode, t) : '',
     badge: `${t('data.episode.frames', { frames: episode?.frames ?? unknown })} · ${datasetFps(dataset) ?? unknown} FPS`,
     taskText: episode?.task_text ?? '',
     // Before its first frame, the arm is still on its way to where the episode begins.

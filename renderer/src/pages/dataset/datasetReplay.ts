@@ -36,19 +36,23 @@ function finiteNumber(value: unknown): number | null {
   return text !== '' && typeof value !== 'boolean' && Number.isFinite(Number(text)) ? Number(text) : null
 }
 
-/** The episode to show: the one that the arm replays, if it is of this dataset, else the one chosen, else the first. */
+/**
+ * The episode to show: the one that the arm replays, if it is of this dataset; else, of those that are listed, the one
+ * chosen or the first. What the arm may replay next is always in sight.
+ */
 export function shownEpisode(
   replay: JsonObject | null,
   datasetId: string,
   episodes: readonly Episode[],
+  listed: readonly Episode[],
   selectedKey: string,
 ): Episode | null {
   const isOfDataset = datasetId !== '' && str(firstPresent(replay ?? {}, 'dataset_id', 'datasetId'), '') === datasetId
   const replayed = isOfDataset && replayHasArm(replay) ? presentReplay(replay).episodeIndex : null
   return (
     episodes.find(({ episode_index }) => episode_index === replayed) ??
-    episodes.find(({ row_key }) => row_key === selectedKey) ??
-    episodes[0] ??
+    listed.find(({ row_key }) => row_key === selectedKey) ??
+    listed[0] ??
     null
   )
 }

@@ -1,4 +1,4 @@
-import type { JsonObject } from '../../shared/api'
+import { describeTaskError, type JsonObject } from '../../shared/api'
 import { datasetDisplayName, datasetRecordId } from '../../shared/dataset'
 import type { Translator } from '../../shared/i18n'
 import { asRecord, str } from '../../shared/records/record'
@@ -97,6 +97,7 @@ export function buildHuggingFaceModalViewModel(input: HuggingFaceModalViewModelI
       message: hfJobMessage(downloadJob, t('data.hf.waitingProgress')),
       percent: hfJobPercent(downloadJob),
       active: transferIsActive(downloadJob),
+      error: failureOf(downloadJob, t('status.downloadFailed')),
     },
     upload: uploadJob && {
       id: hfJobId(uploadJob),
@@ -104,11 +105,16 @@ export function buildHuggingFaceModalViewModel(input: HuggingFaceModalViewModelI
       // A bar filled to nothing looks like one that stands still.
       percent: hfJobPercent(uploadJob) || null,
       active: transferIsActive(uploadJob),
+      error: failureOf(uploadJob, t('data.hf.uploadFailed')),
       repoName: str(asRecord(uploadJob).repo_id ?? asRecord(uploadJob).repoId, form.repoId),
       repoUrl: hfUploadJobRepoUrl(uploadJob),
     },
   }
 }
+
+/** Why a transfer failed; empty for any other. */
+const failureOf = (job: JsonObject, fallback: string) =>
+  hfJobStatus(job) === 'failed' ? describeTaskError(job.error, hfJobMessage(job, fallback)) : ''
 
 /** The upload of the form's dataset; another dataset's goes on by itself. */
 function ownUpload({ form: { uploadDatasetId }, uploadJob, datasets }: HuggingFaceModalViewModelInput) {

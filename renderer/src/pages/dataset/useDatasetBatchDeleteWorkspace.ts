@@ -7,6 +7,8 @@ interface BatchDeleteOptions {
   datasetId: string
   datasetName: string
   episodes: readonly Episode[]
+  /** Those in sight. */
+  listed: readonly Episode[]
   /** Those whose names are taken. */
   datasets: readonly JsonObject[]
   onCreatedCopy: (dataset: JsonObject, name: string) => unknown
@@ -14,12 +16,10 @@ interface BatchDeleteOptions {
 
 /** Leaves episodes out of a copy: they are marked one by one, and the dataset itself keeps them. */
 export function useDatasetBatchDeleteWorkspace(options: BatchDeleteOptions) {
-  const { datasetId, datasetName, episodes, datasets, onCreatedCopy } = options
+  const { datasetId, datasetName, episodes, listed, datasets, onCreatedCopy } = options
   /** Null while no episodes are being marked. */
   const [marked, setMarked] = useState<ReadonlySet<number> | null>(null)
-  const availableIndices = episodes
-    .filter((episode) => episode.has_backend_index)
-    .map((episode) => episode.episode_index)
+  const availableIndices = backendIndices(episodes)
   const selectedIndices = marked ?? new Set<number>()
   // A copy keeps at least one episode.
   const canContinue = selectedIndices.size > 0 && selectedIndices.size < availableIndices.length
@@ -44,13 +44,19 @@ export function useDatasetBatchDeleteWorkspace(options: BatchDeleteOptions) {
     copy,
     open: () => setMarked(new Set()),
     close: () => setMarked(null),
-    selectAll: () => setMarked(new Set(availableIndices)),
+    /** Nothing is marked that nobody sees. */
+    selectAll: () => setMarked(new Set([...selectedIndices, ...backendIndices(listed)])),
     clear: () => setMarked(new Set()),
-    toggle(index: number) {
-      const next = new Set(selectedIndices)
-      if (!next.delete(index)) next.add(index)
-      setMarked(next)
-    },
+    toggle: (index: number) =>
+      setMarked((current) => {
+        const next = new Set(current)
+        if (!next.delete(index)) next.add(index)
+        return next
+      }),
     begin: () => canContinue && copy.open(uniqueDatasetName(`${datasetName || 'dataset'}-cleaned`, datasets)),
   }
 }
+
+/** Of those that the backend can be asked about. */
+const backendIndices = (episodes: readonly Episode[]) =>
+  episodes.filter((episode) => episode.has_backend_index).map((episode) => episode.episode_index)

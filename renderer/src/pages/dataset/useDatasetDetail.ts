@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { api, describeApiError, type JsonObject } from '../../shared/api'
 import { DatasetDetailRequestFence } from '../../shared/datasetDetailRequestFence'
 import { t } from '../../shared/i18n'
@@ -6,90 +6,37 @@ import { asRecord } from '../../shared/records/record'
 import { showActionFailure, showActionSuccess } from './dataActionFeedback'
 import type { Episode } from './dataViewModel'
 
-/** What was read of the open dataset. What could not be read is null. */
+/** The open dataset, its preview and its diagnosis. None waits for another: each of them can take its time. */
 export function useDatasetDetail(datasetId: string, onChanged: () => unknown) {
-  const [detail, setDetail] = useState<JsonObject | null>(null)
-  const [preview, setPreview] = useState<JsonObject | null>(null)
-  const [loading, setLoading] = useState(true)
-  const [diagnosisLoading, setDiagnosisLoading] = useState(true)
-  const [diagnosisError, setDiagnosisError] = useState('')
+  const record = useDatasetRead(datasetId, api.getDataset)
+  const preview = useDatasetRead(datasetId, api.getDatasetPreview)
+  const diagnosis = useDatasetRead(datasetId, api.getDatasetRepairDiagnosis)
   const [reviewingIndex, setReviewingIndex] = useState<number | null>(null)
-  // The diagnosis is also read on its own; a review mark set meanwhile must not retire its answer.
-  const [fences] = useState(() => ({
-    detail: new DatasetDetailRequestFence(),
-    diagnosis: new DatasetDetailRequestFence(),
-  }))
   const reviewUnderWay = useRef(false)
 
-  const load = useCallback(async () => {
-    const request = fences.detail.begin(datasetId)
-    const diagnosisRequest = fences.diagnosis.begin(datasetId)
-    setLoading(true)
-    setDiagnosisLoading(true)
-    setDiagnosisError('')
-    const [detailResult, previewResult, diagnosisResult] = await Promise.allSettled([
-      api.getDataset(datasetId),
-      api.getDatasetPreview(datasetId),
-      api.getDatasetRepairDiagnosis(datasetId),
-    ])
-    if (fences.detail.isCurrent(request)) {
-      const read = detailResult.status === 'fulfilled' ? asRecord(detailResult.value) : null
-      const diagnosis = diagnosisResult.status === 'fulfilled' ? diagnosisResult.value : undefined
-      setDetail(read && diagnosis !== undefined ? withDiagnosis(read, diagnosis) : read)
-      setPreview(previewResult.status === 'fulfilled' ? asRecord(previewResult.value) : null)
-      setLoading(false)
-      const failed = [detailResult, previewResult].find((result) => result.status === 'rejected')
-      if (failed) showActionFailure(failed.reason)
-    }
-    if (fences.diagnosis.isCurrent(diagnosisRequest)) {
-      setDiagnosisLoading(false)
-      if (diagnosisResult.status === 'rejected') setDiagnosisError(describeApiError(diagnosisResult.reason))
-    }
-  }, [datasetId, fences])
-
-  useEffect(() => {
-    const select = (id: string) => {
-      fences.detail.select(id)
-      fences.diagnosis.select(id)
-    }
-    select(datasetId)
-    void load()
-    return () => select('')
-  }, [datasetId, fences, load])
-
-  async function retryDiagnosis() {
-    if (diagnosisLoading) return
-    const request = fences.diagnosis.begin(datasetId)
-    setDiagnosisLoading(true)
-    setDiagnosisError('')
-    let failure = ''
-    try {
-      const diagnosis = await api.getDatasetRepairDiagnosis(datasetId)
-      if (fences.diagnosis.isCurrent(request)) setDetail((known) => known && withDiagnosis(known, diagnosis))
-    } catch (error) {
-      failure = describeApiError(error)
-    }
-    if (!fences.diagnosis.isCurrent(request)) return
-    setDiagnosisError(failure)
-    setDiagnosisLoading(false)
-  }
+  const detail = useMemo(
+    () =>
+      record.data && diagnosis.data
+        ? { ...record.data, summary: { ...asRecord(record.data.summary), repair_diagnosis: diagnosis.data } }
+        : record.data,
+    [record.data, diagnosis.data],
+  )
 
   /** Sets an episode aside for review, or takes the mark back. */
   async function toggleEpisodeReview({ has_backend_index, episode_index, flags }: Episode) {
-    if (!has_backend_index || loading || reviewUnderWay.current) return
+    if (!has_backend_index || record.loading || reviewUnderWay.current) return
     const review = !flags.includes('review')
-    const request = fences.detail.begin(datasetId)
     reviewUnderWay.current = true
     setReviewingIndex(episode_index)
     try {
-      const answer = asRecord(await api.setDatasetEpisodeReview(datasetId, episode_index, { review }))
-      if (!fences.detail.isCurrent(request)) return
-      // The summary keeps what was added to it here.
-      setDetail((known) => ({ ...answer, summary: { ...asRecord(known?.summary), ...asRecord(answer.summary) } }))
+      const answer = api.setDatasetEpisodeReview(datasetId, episode_index, { review })
+      if (!(await record.replace(answer))) return
       showActionSuccess(t(review ? 'data.alert.reviewMarked' : 'data.alert.reviewCleared'))
       onChanged()
     } catch (error) {
       showActionFailure(error)
+      // The backend may have done it all the same.
+      void record.load()
     } finally {
       reviewUnderWay.current = false
       setReviewingIndex(null)
@@ -98,17 +45,58 @@ export function useDatasetDetail(datasetId: string, onChanged: () => unknown) {
 
   return {
     detail,
+    record,
     preview,
-    loading,
-    diagnosisLoading,
-    diagnosisError,
+    diagnosis,
     reviewingIndex,
-    load,
-    retryDiagnosis,
+    /** Reads everything again, as after a change. */
+    load: () => Promise.all([record.load(), preview.load(), diagnosis.load()]),
     toggleEpisodeReview,
   }
 }
 
-function withDiagnosis(detail: JsonObject, diagnosis: unknown): JsonObject {
-  return { ...detail, summary: { ...asRecord(detail.summary), repair_diagnosis: diagnosis } }
+interface ReadState {
+  /** Null while it is not known. */
+  data: JsonObject | null
+  loading: boolean
+  /** Why it could not be read. */
+  error: string
+}
+
+/** One reading of a dataset. An answer that something newer has overtaken is dropped. */
+function useDatasetRead(datasetId: string, read: (datasetId: string) => Promise<unknown>) {
+  const [state, setState] = useState<ReadState>({ data: null, loading: true, error: '' })
+  const [fence] = useState(() => new DatasetDetailRequestFence())
+
+  const load = useCallback(async () => {
+    const request = fence.begin(datasetId)
+    setState(({ data }) => ({ data, loading: true, error: '' }))
+    const next = await read(datasetId).then(
+      (data) => ({ data: asRecord(data), loading: false, error: '' }),
+      (error) => ({ data: null, loading: false, error: describeApiError(error) }),
+    )
+    if (fence.isCurrent(request)) setState(next)
+  }, [datasetId, read, fence])
+
+  /** Takes the answer to a change in its place; false when that came too late. */
+  async function replace(answer: Promise<unknown>): Promise<boolean> {
+    const request = fence.begin(datasetId)
+    const data = asRecord(await answer)
+    if (!fence.isCurrent(request)) return false
+    // Its summary may leave out what did not change.
+    setState((known) => ({
+      data: { ...data, summary: { ...asRecord(known.data?.summary), ...asRecord(data.summary) } },
+      loading: false,
+      error: '',
+    }))
+    return true
+  }
+
+  useEffect(() => {
+    fence.select(datasetId)
+    void load()
+    return () => fence.select('')
+  }, [datasetId, fence, load])
+
+  return { ...state, load, replace }
 }

@@ -1,19 +1,18 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { ApiError, api, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
 import { datasetRecordId } from '../../shared/dataset'
-import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
+import { pushErrorToast, pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent, str } from '../../shared/records/record'
-import { showActionError, showActionSuccess } from './dataActionFeedback'
+import { useHuggingFaceSession } from '../../shared/useHuggingFaceSession'
 import {
-  datasetUploadJob,
   hfJobDatasetId,
   hfJobErrorCode,
   hfJobId,
   hfJobMessage,
   hfJobStatus,
   hfUploadJobRepoName,
-  uploadIsActive,
 } from './dataViewModel'
 import {
   buildHuggingFaceModalViewModel,
@@ -24,6 +23,7 @@ import {
   transferIsActive,
 } from './huggingFaceTransfer'
 import { useFollowedJob } from './useFollowedJob'
+import { useHubUploads } from './useHubUploads'
 
 const OBSERVE_MS = 1500
 const PATH_TOO_LONG_CODE = 7138
@@ -40,7 +40,6 @@ const EMPTY_FORM: HuggingFaceForm = {
 }
 
 interface HuggingFaceOptions {
-  action: AsyncAction
   datasets: readonly JsonObject[]
   refreshDatasetsSilently: () => Promise<unknown>
   onOpenImportedDataset: (dataset: JsonObject) => void
@@ -50,28 +49,27 @@ export type HuggingFaceWorkspace = ReturnType<typeof useDatasetHuggingFaceWorksp
 
 /** Moves datasets to the hub and from there. The backend does it, and is followed also behind a closed dialog. */
 export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
-  const { action, datasets, refreshDatasetsSilently, onOpenImportedDataset } = options
+  const { datasets, refreshDatasetsSilently, onOpenImportedDataset } = options
   const t = useT()
+  const action = useAsyncAction()
   const [mode, setMode] = useState<HuggingFaceMode>('upload')
   const [isOpen, setOpen] = useState(false)
   const [tokenOpen, setTokenOpen] = useState(false)
   const [remedyOpen, setRemedyOpen] = useState(false)
   const [form, setForm] = useState(EMPTY_FORM)
-  const [account, setAccount] = useState<JsonObject | null>(null)
+  const account = useHuggingFaceSession()
   const [inspection, setInspection] = useState<JsonObject | null>(null)
   const [commitMessage] = useState(() => t('data.hf.defaultCommitMessage'))
   // Read by a second press before anything is drawn.
   const submitting = useRef(false)
+  /** Counts the changes of what is inspected: an answer about other inputs says nothing of these. */
+  const question = useRef(0)
 
-  const upload = useFollowedJob({
-    intervalMs: OBSERVE_MS,
-    followedId: (job) => (uploadIsActive(job) ? hfJobId(job) : ''),
-    read: api.getHuggingFaceUploadJob,
-    onSeen(job) {
-      void refreshDatasetsSilently()
-      if (hfJobStatus(job) === 'ready') showActionSuccess(t('data.alert.hfUploaded'))
-      if (hfJobStatus(job) === 'failed') showJobFailure(job, t('data.hf.uploadFailed'))
-    },
+  const uploads = useHubUploads(datasets, (job) => {
+    void refreshDatasetsSilently()
+    if (hfJobStatus(job) === 'ready') tellEnd(job, t('data.alert.hfUploaded'))
+    const isShown = isOpen && mode === 'upload' && hfJobDatasetId(job) === form.uploadDatasetId
+    if (hfJobStatus(job) === 'failed' && !isShown) tellFailure(job, t('data.hf.uploadFailed'))
   })
 
   const download = useFollowedJob({
@@ -79,51 +77,39 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     followedId: (job) => (transferIsActive(job) ? hfJobId(job) : ''),
     read: api.getHuggingFaceDownloadJob,
     onSeen(job) {
+      const isShown = isOpen && mode === 'import'
       if (hfJobStatus(job) === 'ready') {
         void refreshDatasetsSilently()
         // Whoever has gone on to something else is not taken away from it.
-        if (!isOpen || mode !== 'import') return
+        if (!isShown) return tellEnd(job, t('data.alert.hfImported'))
         setOpen(false)
         const dataset = asRecord(job.dataset)
         if (datasetRecordId(dataset)) onOpenImportedDataset(dataset)
       }
       if (hfJobStatus(job) === 'failed') {
-        showJobFailure(job, t('status.downloadFailed'))
+        if (!isShown) tellFailure(job, t('status.downloadFailed'))
         if (hfJobErrorCode(job) === PATH_TOO_LONG_CODE) setRemedyOpen(true)
       }
     },
-  })
-
-  /** An upload that runs already, also one of an earlier visit, is followed from the list. */
-  const listedUpload = datasets.map(ownedUpload).find(uploadIsActive)
-  const { job: uploadJob, keep: keepUpload } = upload
-  // The list may have been read before the upload ended that is known to be over.
-  const adopts = listedUpload && !uploadIsActive(uploadJob) && hfJobId(listedUpload) !== hfJobId(uploadJob)
-  useEffect(() => {
-    if (adopts) keepUpload(listedUpload)
   })
 
   const viewModel = buildHuggingFaceModalViewModel({
     t,
     mode,
     form,
-    account,
+    account: account.session,
     inspection,
     downloadJob: download.job,
-    uploadJob,
+    uploadJob: uploads.latestOf(form.uploadDatasetId),
     datasets,
   })
 
   /** What was found out about other inputs no longer holds. */
   function change(changes: Partial<HuggingFaceForm>) {
     setForm((current) => ({ ...current, ...changes }))
-    if (!('privateRepo' in changes)) setInspection(null)
-  }
-
-  async function readSession(): Promise<boolean> {
-    const session = await api.getHuggingFaceSession().then(asRecord, () => ({ connected: false }))
-    setAccount(session)
-    return session.connected === true
+    if ('privateRepo' in changes) return
+    question.current++
+    setInspection(null)
   }
 
   function openUploadFor(datasetId: string) {
@@ -131,12 +117,13 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     if (!dataset) return
     setMode('upload')
     change({
-      ...createHuggingFaceUploadDraft(dataset, datasetId, uploadJob),
+      ...createHuggingFaceUploadDraft(dataset, datasetId, uploads.latestOf(datasetId)),
       updateExisting: false,
       uploadDatasetId: datasetId,
     })
+    action.setError('')
     setOpen(true)
-    void readSession()
+    void account.read()
   }
 
   async function openImport() {
@@ -146,16 +133,20 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
       change({ ...EMPTY_FORM, privateRepo: form.privateRepo })
       download.keep(null)
     }
-    if (await readSession()) setOpen(true)
-    else setTokenOpen(true)
+    action.setError('')
+    const session = await account.read()
+    if (session && session.connected !== true) setTokenOpen(true)
+    else setOpen(true)
   }
 
   async function inspectTarget() {
     setInspection(null)
+    const asked = ++question.current
     await action.run(async () => {
       const request = { repo_id: form.repoId.trim(), dataset_name: huggingFaceImportDatasetName(form) || null }
-      setInspection(asRecord(await api.inspectHuggingFaceDataset({ ...request, operation: mode })))
-    }, t('data.alert.hfInspected'))
+      const answer = asRecord(await api.inspectHuggingFaceDataset({ ...request, operation: mode }))
+      if (asked === question.current) setInspection(answer)
+    })
   }
 
   async function submit() {
@@ -169,16 +160,22 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
   }
 
   async function transfer() {
-    if (!form.repoId.trim()) return showActionError(t('data.hf.repoRequired'))
-    if (mode === 'import' && !form.datasetName.trim()) return showActionError(t('data.hf.datasetNameRequired'))
-    if (viewModel.datasetNameError) return showActionError(viewModel.datasetNameError)
-    if (!viewModel.connected || viewModel.active) return
+    if (!form.repoId.trim()) return action.setError(t('data.hf.repoRequired'))
+    if (mode === 'import' && !form.datasetName.trim()) return action.setError(t('data.hf.datasetNameRequired'))
+    if (!viewModel.canSubmit || viewModel.active) return
     await action.run(mode === 'upload' ? startUpload : startDownload)
   }
 
   async function startUpload() {
     const { uploadDatasetId, privateRepo, updateExisting } = form
     const repo_name = form.repoId.trim()
+    /** By now, the dialog may ask about another dataset. */
+    const answer = (changes: Partial<HuggingFaceForm>) =>
+      setForm((current) =>
+        current.uploadDatasetId === uploadDatasetId && current.repoId === form.repoId
+          ? { ...current, ...changes }
+          : current,
+      )
     try {
       const job = await api.uploadDatasetToHuggingFace(uploadDatasetId, {
         repo_name,
@@ -188,34 +185,32 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
         commit_message: commitMessage,
         update_existing: updateExisting,
       })
-      keepUpload({ dataset_id: uploadDatasetId, ...asRecord(job) })
-      setForm((current) => ({ ...current, updateExisting: false }))
-      showActionSuccess(t('data.alert.hfUploadStarted'))
+      uploads.keep({ dataset_id: uploadDatasetId, ...asRecord(job) })
+      answer({ updateExisting: false })
     } catch (error) {
       if (error instanceof ApiError && REPOSITORY_EXISTS.includes(error.errorName)) {
-        setForm((current) => ({ ...current, updateExisting: true }))
+        answer({ updateExisting: true })
         return
       }
       const running = await runningUpload(error, uploadDatasetId)
       if (!running) throw error
-      keepUpload(running)
-      change({ repoId: hfUploadJobRepoName(running, repo_name) })
+      uploads.keep(running)
+      answer({ repoId: hfUploadJobRepoName(running, repo_name), updateExisting: false })
     }
     void refreshDatasetsSilently()
   }
 
   async function startDownload() {
-    const job = asRecord(
-      await api.downloadDatasetFromHuggingFace({
-        repo_id: form.repoId.trim(),
-        dataset_name: huggingFaceImportDatasetName(form) || null,
-        revision: form.revision.trim() || null,
-        force_download: false,
-      }),
+    download.keep(
+      asRecord(
+        await api.downloadDatasetFromHuggingFace({
+          repo_id: form.repoId.trim(),
+          dataset_name: huggingFaceImportDatasetName(form) || null,
+          revision: form.revision.trim() || null,
+          force_download: false,
+        }),
+      ),
     )
-    download.keep(job)
-    if (hfJobStatus(job) === 'failed') showJobFailure(job, t('status.downloadFailed'))
-    else showActionSuccess(t('data.alert.hfDownloadStarted'))
   }
 
   return {
@@ -224,6 +219,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     form,
     viewModel,
     busy: action.busy,
+    error: action.errorNotice,
     change,
     /** Another repository is another question. */
     changeRepository: (repoId: string) => change({ repoId, updateExisting: false }),
@@ -235,17 +231,24 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     cancelDownload: () =>
       action.run(async () => {
         download.keep(asRecord(await api.cancelHuggingFaceDownloadJob(hfJobId(download.job))))
-      }, t('data.alert.hfDownloadCancelled')),
+      }),
+    /** Cancels the upload that the dialog shows, whatever else is under way. */
     cancelUpload: () =>
       action.run(async () => {
-        keepUpload(asRecord(await api.cancelHuggingFaceUploadJob(hfJobId(uploadJob))))
-      }, t('data.alert.hfUploadCancelled')),
+        const { uploadDatasetId } = form
+        const job = await api.cancelHuggingFaceUploadJob(viewModel.upload?.id ?? '')
+        uploads.keep({ dataset_id: uploadDatasetId, ...asRecord(job) })
+      }),
+    session: {
+      error: account.error,
+      retry: account.read,
+    },
     token: {
       isOpen: tokenOpen,
       open: () => setTokenOpen(true),
       close: () => setTokenOpen(false),
       connected(session: unknown) {
-        setAccount(asRecord(session))
+        account.take(session)
         setTokenOpen(false)
         setOpen(true)
       },
@@ -261,13 +264,15 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
   }
 }
 
-/** The upload that a dataset's record remembers, and whose it is. */
-function ownedUpload(dataset: JsonObject): JsonObject {
-  return { ...datasetUploadJob(dataset), dataset_id: datasetRecordId(dataset) }
+/** Each transfer has a word of its own, so that the end of one never hides that of another. */
+const endKey = (job: JsonObject) => `data:hub:${hfJobId(job)}`
+
+function tellEnd(job: JsonObject, message: string) {
+  pushToast(message, 'success', { key: endKey(job) })
 }
 
-function showJobFailure(job: JsonObject, fallback: string) {
-  showActionError(describeTaskErrorNotice(job.error, hfJobMessage(job, fallback)) ?? fallback)
+function tellFailure(job: JsonObject, fallback: string) {
+  pushErrorToast(describeTaskErrorNotice(job.error, hfJobMessage(job, fallback)) ?? fallback, { key: endKey(job) })
 }
 
 /** The upload of this dataset that a refusal says is under way, if the backend can name it. */

@@ -13,6 +13,7 @@ export const data = {
   'data.alert.deleted': 'Dataset deleted',
   'data.alert.hfDownloadCancelled': 'Download cancellation requested',
   'data.alert.hfDownloadStarted': 'Hugging Face download started',
+  'data.alert.hfImported': 'Dataset imported from Hugging Face',
   'data.alert.hfInspected': 'Hugging Face repository inspected',
   'data.alert.hfUploadCancelled': 'Hugging Face upload cancellation requested',
   'data.alert.hfUploadStarted': 'Hugging Face upload job started',
@@ -240,6 +241,10 @@ export const data = {
   'data.robotReplay.warning':
     'The robot will move immediately. Verify the device setup, CAN channel and calibration, and clear the robot workspace.',
   'data.taskFilter.all': 'All tasks',
+  'data.taskFilter.join': 'Join tasks',
+  'data.taskFilter.joinTitle': 'Join two tasks?',
+  'data.taskFilter.joinWarning':
+    'There is already a task “{task}”. The episodes of both become one task; they cannot be separated again.',
   'data.taskFilter.label': 'Task',
   'data.taskFilter.unnamed': 'Unnamed task',
   'data.title': 'Datasets',

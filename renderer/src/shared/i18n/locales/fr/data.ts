@@ -13,6 +13,7 @@ export const data = {
   'data.alert.deleted': 'Jeu de données supprimé',
   'data.alert.hfDownloadCancelled': 'Annulation du téléchargement demandée',
   'data.alert.hfDownloadStarted': 'Téléchargement depuis Hugging Face démarré',
+  'data.alert.hfImported': 'Jeu de données importé depuis Hugging Face',
   'data.alert.hfInspected': 'Dépôt Hugging Face vérifié',
   'data.alert.hfUploadCancelled': 'Annulation de l’envoi vers Hugging Face demandée',
   'data.alert.hfUploadStarted': 'Envoi vers Hugging Face démarré',
@@ -244,6 +245,10 @@ export const data = {
   'data.robotReplay.warning':
     'Le robot va bouger immédiatement. Vérifiez la configuration de l’appareil, le canal CAN et la calibration, et tenez personnes et obstacles hors de la zone de travail du robot.',
   'data.taskFilter.all': 'Toutes les tâches',
+  'data.taskFilter.join': 'Réunir les tâches',
+  'data.taskFilter.joinTitle': 'Réunir deux tâches ?',
+  'data.taskFilter.joinWarning':
+    'Il existe déjà une tâche « {task} ». Les épisodes des deux tâches n’en formeront plus qu’une ; ils ne pourront plus être séparés.',
   'data.taskFilter.label': 'Tâche',
   'data.taskFilter.unnamed': 'Tâche sans nom',
   'data.title': 'Jeux de données',

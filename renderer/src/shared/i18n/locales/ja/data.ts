@@ -13,6 +13,7 @@ export const data = {
   'data.alert.deleted': 'データセットを削除しました',
   'data.alert.hfDownloadCancelled': 'ダウンロードのキャンセルを要求しました',
   'data.alert.hfDownloadStarted': 'Hugging Face からのダウンロードを開始しました',
+  'data.alert.hfImported': 'Hugging Face からデータセットをインポートしました',
   'data.alert.hfInspected': 'Hugging Face リポジトリを検査しました',
   'data.alert.hfUploadCancelled': 'Hugging Face へのアップロードのキャンセルを要求しました',
   'data.alert.hfUploadStarted': 'Hugging Face へのアップロードジョブを開始しました',
@@ -242,6 +243,10 @@ export const data = {
   'data.robotReplay.warning':
     'アームはすぐに動き出します。デバイスセットアップ、CAN チャネル、キャリブレーションを確認し、アームの動作範囲から人と障害物を遠ざけてください。',
   'data.taskFilter.all': 'すべてのタスク',
+  'data.taskFilter.join': 'タスクを統合',
+  'data.taskFilter.joinTitle': '2 つのタスクを統合しますか？',
+  'data.taskFilter.joinWarning':
+    'タスク「{task}」はすでにあります。両方のエピソードが 1 つのタスクになり、元のように分けることはできません。',
   'data.taskFilter.label': 'タスク',
   'data.taskFilter.unnamed': '名前のないタスク',
   'data.title': 'データセット',

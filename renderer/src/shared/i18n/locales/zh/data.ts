@@ -13,6 +13,7 @@ export const data = {
   'data.alert.deleted': '数据集已删除',
   'data.alert.hfDownloadCancelled': '已请求取消下载',
   'data.alert.hfDownloadStarted': '已开始从 Hugging Face 下载',
+  'data.alert.hfImported': '已从 Hugging Face 导入数据集',
   'data.alert.hfInspected': 'Hugging Face 仓库检查完毕',
   'data.alert.hfUploadCancelled': '已请求取消 Hugging Face 上传',
   'data.alert.hfUploadStarted': 'Hugging Face 上传任务已开始',
@@ -232,6 +233,9 @@ export const data = {
   'data.robotReplay.warning':
     '机械臂会立即运动。请确认设备配置、CAN 通道和校准无误，并确保机械臂工作区域内无人、无障碍物。',
   'data.taskFilter.all': '全部任务',
+  'data.taskFilter.join': '合并任务',
+  'data.taskFilter.joinTitle': '要合并这两个任务吗？',
+  'data.taskFilter.joinWarning': '已有名为“{task}”的任务。两者的片段将归入同一任务，之后无法再分开。',
   'data.taskFilter.label': '任务',
   'data.taskFilter.unnamed': '未命名任务',
   'data.title': '数据集',
