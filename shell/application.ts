@@ -179,6 +179,7 @@ export function createApplication({
     ensureProductReleaseRuntime: createProductRuntimePreparation({ layout, log }).ensureProductReleaseRuntime,
     buildManagedSidecarEnv,
     ports,
+    closeRemoteControl: () => remoteService.edgeAgentStop(),
     loadFrontendEntry: (entry) => mainWindow.loadExplicitFrontendEntry(entry),
     recordStartupNotice: (notice) => void startupNotices.push(notice),
     loadProductRecovery: (errors) => mainWindow.loadProductRecovery(errors),
@@ -261,6 +262,7 @@ export function createApplication({
     blockedByDataMove: dataLocation.blockQuitDuringDataMigration,
     requestQuit: runtime.quit,
     stopUpdates: () => productUpdate.stop(),
+    closeRemoteControl: remoteService.edgeAgentStop,
     releaseKeepAwake: keepAwake.releaseRecordingKeepAwake,
     async stopBackend() {
       await Promise.all([backend.terminateSidecarGracefully(), storageLifecycle.stop()])

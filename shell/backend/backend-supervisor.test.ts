@@ -176,6 +176,7 @@ async function openStage({ packaged = false, payload = true, env = {}, ...change
     ensureProductReleaseRuntime: (_release, _logs, signal) => prepareRuntime(signal),
     buildManagedSidecarEnv: () => childEnv,
     ports: createPortOwnership({ shutdownGraceMs: 500 }),
+    closeRemoteControl: async () => {},
     loadFrontendEntry: async (entry) => void pages.push(entry),
     recordStartupNotice: () => {},
     loadProductRecovery: async (errors) => void pages.push(errors),

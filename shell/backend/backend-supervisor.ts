@@ -68,6 +68,8 @@ interface Dependencies {
     productVersion: string
   }) => NodeJS.ProcessEnv
   ports: PortOwnership
+  /** Somebody far away must not have the arm again as soon as its backend is back. */
+  closeRemoteControl: () => Promise<unknown>
   /** Into the main window. */
   loadFrontendEntry: (entry: string) => Promise<void>
   loadProductRecovery: (errors: { primary_error: string; fallback_error?: string }) => Promise<void>
@@ -223,6 +225,7 @@ export function createBackendSupervisor(dependencies: Dependencies) {
 
   /** Ends the backend that runs and frees its port. An outcome means that no new one is to be started. */
   async function makeRoom(release: ProductRelease | null): Promise<Outcome | null> {
+    await dependencies.closeRemoteControl()
     await backend.stop()
     const result = await claimPort(release)
     if (result) return { result, end: result.ready ? 'ready' : 'failed' }
@@ -412,6 +415,7 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     try {
       const payloadRoot = disabled ? null : managedRoot()
       if (!payloadRoot) {
+        await dependencies.closeRemoteControl()
         sidecarBaseUrl = givenUrl || sidecarBaseUrl
         if (disabled) {
           log(

@@ -221,7 +221,7 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
   }
 
   /** False when there is none, or it is not ours to end. */
-  async function endUnresponsive(): Promise<boolean> {
+  async function endAtOnce(): Promise<boolean> {
     const pid = child?.pid ?? (await strayAgentPid())
     try {
       if (!pid) return false
@@ -235,7 +235,7 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
   async function replaceDeadlockedAgent() {
     log('edge-agent: watchdog confirmed a deadlocked agent (health ok, status hung twice) — SIGKILL and respawn')
     try {
-      await endUnresponsive()
+      await endAtOnce()
       await pause(1000)
       await ensure()
       log('edge-agent: watchdog respawn complete')
@@ -267,8 +267,8 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
     /** Where the agent answers. */
     baseUrl,
     ensure,
-    /** Ends an agent that hangs, whoever started it. */
-    endUnresponsive,
+    /** Ends an agent that cannot be asked, whoever started it. */
+    endAtOnce,
     getPid: () => child?.pid ?? null,
 
     /** Seeds the configuration first; an agent that lacks it says so itself. */

@@ -14,7 +14,11 @@ const REJECTED = { code: 1007, message: 'not this code' }
 /** An agent and a backend behind one port; `answer` decides, and undefined never answers. */
 async function setUp(
   answer: (path: string, body: unknown) => unknown,
-  { reason = 'spawned', requestTimeoutMs }: { reason?: EnsureResult['reason']; requestTimeoutMs?: number } = {},
+  {
+    reason = 'spawned',
+    foreign = false,
+    stopTimeoutMs,
+  }: { reason?: EnsureResult['reason']; foreign?: boolean; stopTimeoutMs?: number } = {},
 ) {
   const userData = mkdtempSync(join(tmpdir(), 'remote-'))
   const asked: [path: string, body: unknown][] = []
@@ -40,13 +44,13 @@ async function setUp(
     edgeAgent: {
       baseUrl: () => address,
       ensure: async () => ({ started: false, reason }),
-      endUnresponsive: async () => ended.push('agent') > 0,
+      endAtOnce: async () => !foreign && ended.push('agent') > 0,
     },
     configuration: { seed: () => ({ ok: true, configPath: '' }) },
     userDataRoot: () => userData,
     backendBaseUrl: () => address,
     log: (line) => expect(line).not.toMatch(/[A-HJ-NP-Z2-9]{12}/),
-    requestTimeoutMs,
+    stopTimeoutMs,
   })
   return { service, asked, ended, close, userData, codeFile: join(userData, 'edge-pairing-code.txt') }
 }
@@ -101,16 +105,17 @@ test('without its program the service says so, and asks nobody', async () => {
 
 test.each([
   { agent: 'that stops', reply: { code: 200 }, answer: { ok: true } },
-  {
-    agent: 'that refuses',
-    reply: { code: 15003, message: '' },
-    answer: { ok: false, code: 15003, message: 'edge error 15003' },
-  },
-  { agent: 'that talks nonsense', reply: '<html>', answer: { ok: false, code: 1003 } },
+  { agent: 'that refuses', reply: { code: 15003, message: '' }, answer: { ok: true }, ended: ['agent'] },
   { agent: 'that hangs', reply: undefined, answer: { ok: true }, ended: ['agent'] },
   { agent: 'that is not there', closed: true, answer: { ok: true } },
-])('closing the service with an agent $agent', async ({ reply, closed, answer, ended = [] }) => {
-  const agent = await setUp(() => reply, { requestTimeoutMs: ended.length > 0 ? 100 : undefined })
+  {
+    agent: 'that refuses and cannot be ended',
+    reply: { code: 15003, message: '' },
+    foreign: true,
+    answer: { ok: false, code: 15003, message: 'edge error 15003' },
+  },
+])('closing the service with an agent $agent', async ({ reply, closed, foreign, answer, ended = [] }) => {
+  const agent = await setUp(() => reply, { foreign, stopTimeoutMs: reply ? undefined : 100 })
   if (closed) agent.close()
   expect(await agent.service.edgeAgentStop()).toMatchObject(answer)
   expect(agent.ended).toEqual(ended)

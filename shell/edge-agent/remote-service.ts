@@ -9,13 +9,14 @@ import type { EdgeAgentConfiguration } from './edge-agent-configuration'
 import type { EdgeAgentSupervisor } from './edge-agent-supervisor'
 
 interface Dependencies {
-  edgeAgent: Pick<EdgeAgentSupervisor, 'baseUrl' | 'ensure' | 'endUnresponsive'>
+  edgeAgent: Pick<EdgeAgentSupervisor, 'baseUrl' | 'ensure' | 'endAtOnce'>
   configuration: Pick<EdgeAgentConfiguration, 'seed'>
   userDataRoot: () => string
   backendBaseUrl: () => string
   log: (message: string) => void
-  /** Tests shorten it. */
+  /** Tests shorten them. */
   requestTimeoutMs?: number
+  stopTimeoutMs?: number
 }
 
 interface Refusal {
@@ -25,6 +26,8 @@ interface Refusal {
 }
 type AgentAnswer = { ok: true; result: unknown } | Refusal
 
+/** Somebody may stand beside the arm that is being stopped. */
+const STOP_TIMEOUT_MS = 2_000
 const UNREACHABLE = 15004
 const INVALID_ANSWER = 1003
 const PAIRING_CODE_REJECTED = 1007
@@ -47,18 +50,18 @@ const nobodyListens = (refusal: Refusal) => refusal.message.includes('ECONNREFUS
 
 /** Lets a remote operator in and out. The pairing code belongs to this computer and outlives both programs. */
 export function createRemoteService(dependencies: Dependencies) {
-  const { edgeAgent, configuration, requestTimeoutMs = 10_000 } = dependencies
+  const { edgeAgent, configuration, requestTimeoutMs = 10_000, stopTimeoutMs = STOP_TIMEOUT_MS } = dependencies
   const log = (message: string) => dependencies.log(`edge-agent: ${message}`)
   const pairingCodePath = () => join(dependencies.userDataRoot(), 'edge-pairing-code.txt')
 
-  async function askAgent(path: string, body?: JsonRecord): Promise<AgentAnswer> {
+  async function askAgent(path: string, body?: JsonRecord, timeoutMs = requestTimeoutMs): Promise<AgentAnswer> {
     let response: Response
     try {
       response = await fetch(`${edgeAgent.baseUrl()}/api/v1/edge/${path}`, {
         method: body ? 'POST' : 'GET',
         headers: { Accept: 'application/json', ...(body && { 'Content-Type': 'application/json' }) },
         body: body && JSON.stringify(body),
-        signal: AbortSignal.timeout(requestTimeoutMs),
+        signal: AbortSignal.timeout(timeoutMs),
       })
     } catch (error) {
       return { ok: false, code: UNREACHABLE, message: `zozo zidaz unreachable: ${connectionFailure(error)}` }
@@ -103,6 +106,14 @@ export function createRemoteService(dependencies: Dependencies) {
       log(`identity lookup skipped: ${(error as Error).message}`)
       return {}
     }
+  }
+
+  /** Whoever steers the arm has lost it afterwards, and nobody else gets in. */
+  async function close(): Promise<EdgeAgentAnswer> {
+    const stopped = await askAgent('remote/stop', {}, stopTimeoutMs)
+    if (stopped.ok || nobodyListens(stopped)) return { ok: true }
+    log(`remote service does not close, ending its agent code=${stopped.code}: ${stopped.message}`)
+    return (await edgeAgent.endAtOnce()) ? { ok: true } : stopped
   }
 
   return {
@@ -152,17 +163,11 @@ export function createRemoteService(dependencies: Dependencies) {
       return { ok: true, pairingCode }
     },
 
-    async edgeAgentStop(): Promise<EdgeAgentAnswer> {
-      const stopped = await askAgent('remote/stop', {})
-      if (stopped.ok || nobodyListens(stopped)) return { ok: true }
-      // An agent that hangs may still let somebody at the arms.
-      if (stopped.code === UNREACHABLE && (await edgeAgent.endUnresponsive())) return { ok: true }
-      return stopped
-    },
+    edgeAgentStop: close,
 
     async edgeAgentRefreshIdentity(): Promise<EdgeAgentAnswer> {
       // Whether or not there was something to stop, the old code must not let anybody in.
-      await askAgent('remote/stop', {})
+      await close()
       const pairingCode = drawPairingCode()
       // The page must not show a new code while the old one still opens the door.
       return storePairingCode(pairingCode)

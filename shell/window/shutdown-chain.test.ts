@@ -28,6 +28,7 @@ async function openWorkbench({ failing = '' } = {}) {
     requestQuit: runtime.quit,
     stopUpdates: () => step('updates'),
     releaseKeepAwake: () => step('keep-awake'),
+    closeRemoteControl: async () => step('remote control'),
     async stopBackend() {
       step('backend')
       await backendStopped
@@ -42,7 +43,7 @@ async function openWorkbench({ failing = '' } = {}) {
   return { runtime, window, quitGuard, chain, steps, log, pushes, stopBackend }
 }
 
-const EVERY_STEP = ['updates', 'keep-awake', 'backend', 'edge agent', 'analytics']
+const EVERY_STEP = ['updates', 'keep-awake', 'remote control', 'backend', 'edge agent', 'analytics']
 const ended = (runtime: ReturnType<typeof createFakeRuntime>) =>
   vi.waitFor(() => expect(runtime.record.exitCode).toBe(0))
 
@@ -54,7 +55,7 @@ test('whatever is asked while the children are stopping, they are stopped once a
   quitGuard.set({ active: true, reason: 'recording' })
   runtime.quit()
   window.close()
-  expect(steps).toEqual(['updates', 'keep-awake', 'backend'])
+  await vi.waitFor(() => expect(steps).toEqual(['updates', 'keep-awake', 'remote control', 'backend']))
   expect(pushes()).toEqual([['onShutdownStarted', undefined]])
   expect(runtime.record.exitCode).toBeNull()
 

@@ -10,6 +10,7 @@ interface Dependencies {
   requestQuit: () => void
   stopUpdates: () => void
   releaseKeepAwake: () => void
+  closeRemoteControl: () => Promise<unknown>
   stopBackend: () => Promise<void>
   stopEdgeAgent: () => Promise<void>
   flushAnalytics: () => Promise<void>
@@ -24,7 +25,7 @@ export function createShutdownChain(dependencies: Dependencies) {
   let quitting = false
   let stage: 'open' | 'stopping' | 'complete' = 'open'
 
-  async function attempt(step: () => Promise<void>, failure: string) {
+  async function attempt(step: () => Promise<unknown>, failure: string) {
     try {
       await step()
     } catch (error) {
@@ -37,6 +38,8 @@ export function createShutdownChain(dependencies: Dependencies) {
       dependencies.stopUpdates()
       dependencies.releaseKeepAwake()
       dependencies.mainWindow()?.push('onShutdownStarted', undefined)
+      // First, or whoever steers from afar would find the arm again at the next start.
+      await attempt(dependencies.closeRemoteControl, 'remote service could not be closed')
       await attempt(dependencies.stopBackend, 'graceful sidecar shutdown failed')
       await attempt(dependencies.stopEdgeAgent, 'edge-agent shutdown failed')
       await dependencies.flushAnalytics()
