@@ -42,6 +42,14 @@ export async function startEdgeAgent({ folder: ownFolder, port }: Application) {
       const { code, message } = (await reply.json()) as { code: number; message: string }
       if (code !== 200) throw new Error(`The operator cannot ${deed}: ${message}`)
     },
+    async open() {
+      await fetch(`${address}/api/v1/edge/remote/start`, { method: 'POST', body: '{ "audience": "private" }' })
+    },
+    /** Whether somebody could still come in. */
+    async isOpen() {
+      const reply = await fetch(`${address}/api/v1/edge/status`)
+      return ((await reply.json()) as { result: { remoteEnabled: boolean } }).result.remoteEnabled
+    },
     signal: (name: NodeJS.Signals) => agent.kill(name),
   }
 }

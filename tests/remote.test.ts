@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
-import { createApplication, untilReady } from './application'
+import { createApplication, eventually, untilReady } from './application'
 import { startEdgeAgent } from './edge-agent'
 
 async function openRemoteScreen(application: Awaited<ReturnType<typeof createApplication>>) {
   const agent = await startEdgeAgent(application)
-  const page = await application.start(agent.environment).window()
+  const shell = application.start(agent.environment)
+  const page = await shell.window()
   await untilReady(page)
   await agent.serve(page)
   await application.backend('POST', '/api/projects/project_sorting/open', {})
@@ -14,7 +15,7 @@ async function openRemoteScreen(application: Awaited<ReturnType<typeof createApp
   const access = (state: string) => page.locator(`[data-access=${state}]`).waitFor()
   await page.getByRole('switch', { name: 'Enable Remote Service' }).click()
   await access('open')
-  return { agent, page, access, pairingCode: (await page.locator('output').textContent()) ?? '' }
+  return { agent, shell, page, access, pairingCode: (await page.locator('output').textContent()) ?? '' }
 }
 
 test('somebody far away moves the arm until it is unplugged, and the records tell it', async () => {
@@ -48,4 +49,36 @@ test('leaving closes the service, even when its agent hangs', async () => {
   await page.getByRole('heading', { name: 'Control Sessions' }).waitFor()
   // Nothing is left that could still let somebody at the arm.
   expect(application.processes().filter(({ command }) => command.includes('edge_agent'))).toEqual([])
+})
+
+test('a session ends with the workbench, and the next start lets nobody in again', async () => {
+  await using application = await createApplication()
+  const { agent, shell, access, pairingCode } = await openRemoteScreen(application)
+  await agent.operator('join', { pairingCode })
+  await access('connected')
+  shell.kill('SIGKILL')
+  await shell.exited
+  expect(await agent.isOpen()).toBe(true)
+
+  const next = application.start(agent.environment)
+  await untilReady(await next.window())
+  expect(await agent.isOpen()).toBe(false)
+  const arm = async () => (await application.backend('GET', '/api/control/arm/status')).body
+  await eventually('an arm that nobody has', async () => (await arm()).includes('"connected":false'))
+
+  await agent.open()
+  next.kill('SIGTERM')
+  expect(await next.exited).toBe(0)
+  expect(await agent.isOpen()).toBe(false)
+})
+
+test('an operator is sent away within seconds, even when the agent hangs', async () => {
+  await using application = await createApplication()
+  const { agent, page, access, pairingCode } = await openRemoteScreen(application)
+  await agent.operator('join', { pairingCode })
+  await access('connected')
+  agent.signal('SIGSTOP')
+  await page.getByRole('button', { name: 'End session' }).click()
+  const agents = () => application.processes().filter(({ command }) => command.includes('edge_agent'))
+  await eventually('the end of the agent', () => agents().length === 0, 6000)
 })

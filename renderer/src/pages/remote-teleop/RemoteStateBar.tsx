@@ -50,7 +50,8 @@ export function RemoteStateBar(props: RemoteStateBarProps) {
           aria-checked={!isStarting}
           aria-busy={pending === 'stopping'}
           icon={pending === 'stopping' ? <LoaderCircle className="spinner" aria-hidden /> : <Radio aria-hidden />}
-          onClick={onClose}
+          // The second press of a double click on "Enable" does not mean "Cancel".
+          onClick={(event) => !(isStarting && event.detail > 1) && onClose()}
         >
           {t(isStarting ? 'common.cancel' : 'remote.service.close')}
         </Button>

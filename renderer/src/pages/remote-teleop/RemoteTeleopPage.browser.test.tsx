@@ -6,7 +6,7 @@ import type { EdgeAgentAnswer } from '../../../../contract/webui'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { dismissToast } from '../../shared/kit/toast'
-import { connectBackend } from '../backend.fixture'
+import { connectBackend, nobodyThere } from '../backend.fixture'
 import { RemoteTeleopPage } from './RemoteTeleopPage'
 
 const SETUP = {
@@ -18,7 +18,13 @@ const SETUP = {
 }
 
 /** The agent as the page and the shell meet it, and whether it does what it is told. */
-let agent: { open: boolean; operator: boolean; heedsLeave: boolean; heedsStop: boolean; silent: boolean }
+let agent: {
+  open: boolean
+  operator: boolean
+  heedsLeave: boolean
+  heedsStop: boolean
+  silent: '' | 'gone' | 'hanging'
+}
 let answers: Parameters<typeof connectBackend>[0]
 let shell: Record<
   'edgeAgentStart' | 'edgeAgentStop' | 'edgeAgentRefreshIdentity',
@@ -27,7 +33,8 @@ let shell: Record<
 let storedCode: string
 
 const status = () => {
-  if (agent.silent) throw new TypeError('nobody there')
+  if (agent.silent === 'gone') nobodyThere()
+  if (agent.silent) throw new DOMException('no answer', 'TimeoutError')
   const peer = agent.operator ? { ready: true, sessionId: 'session-of-maya' } : {}
   return { runMode: 'auto', remoteEnabled: agent.open, step: agent.open ? 'waiting-select' : 'idle', ...peer }
 }
@@ -35,7 +42,7 @@ const status = () => {
 beforeEach(() => {
   setLanguage('en')
   storedCode = 'ABCDEFGHJKLM'
-  agent = { open: false, operator: false, heedsLeave: true, heedsStop: true, silent: false }
+  agent = { open: false, operator: false, heedsLeave: true, heedsStop: true, silent: '' }
   answers = {
     'GET /api/setup': SETUP,
     'GET /api/setup/cameras/stable-id-check?thorough=true': { all_found: true, roles: [] },
@@ -167,15 +174,35 @@ test('ending a session keeps the service open', async () => {
   expect(shell.edgeAgentStop).not.toHaveBeenCalled()
 })
 
-test('an agent that falls silent is no closed service, and closing it still works', async () => {
-  agent.open = true
+test('an agent that falls silent is no closed service, and the backend tells who has the arm', async () => {
+  let connected = false
+  answers['GET /api/control/arm/status'] = () => ({ connected, mode: 'following' })
+  Object.assign(agent, { open: true, silent: 'hanging' })
   await open()
-  await expect.element(headline).toHaveTextContent('Connectable')
-  agent.silent = true
   await expect.element(headline, { timeout: 8000 }).toHaveTextContent('Unavailable')
   await expect.element(page.getByRole('button', { name: 'Retry' })).toBeVisible()
-  await disable.click()
+  connected = true
+  await expect.element(headline, { timeout: 8000 }).toHaveTextContent('ControllingMaya Lindt')
+  await expect.element(endSession).toBeVisible()
+  shell.edgeAgentStop.mockImplementation(async () => {
+    agent.silent = 'gone'
+    connected = false
+    return { ok: true }
+  })
+  await endSession.click()
+  await expect.element(headline, { timeout: 8000 }).toHaveTextContent('Off')
+})
+
+test('a crashed agent is a closed service that can be opened, and a double click opens it once', async () => {
+  Object.assign(agent, { open: true })
+  await open()
+  await expect.element(headline).toHaveTextContent('Connectable')
+  Object.assign(agent, { open: false, silent: 'gone' })
   await expect.element(headline).toHaveTextContent('Off')
+  agent.silent = ''
+  await enable.dblClick()
+  await expect.element(headline).toHaveTextContent('Connectable')
+  expect(shell.edgeAgentStop).not.toHaveBeenCalled()
 })
 
 test('why a session broke off is told once', async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { api } from '../../shared/api'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { isEdgeAutoMode } from '../../shared/edge'
@@ -28,32 +28,32 @@ import '../../styles/remoteTeleop.css'
 const ARM_POLL_MS = 3000
 const ARM_MAX_FAILED_POLLS = 5
 const CAMERA_STREAM_POLL_MS = 2000
+const RECORDS_POLL_MS = 2000
 
 export function RemoteTeleopPage() {
   const t = useT()
   const setup = useProjectSetup()
-  const service = useRemoteService(setup)
+  const arm = usePoll(api.getArmControlStatus, { intervalMs: ARM_POLL_MS, failureLimit: ARM_MAX_FAILED_POLLS })
+  const service = useRemoteService(setup, asRecord(arm.answer).connected === true)
   const { status, serviceOn, live, pending } = service
-  // Read anew when somebody comes or goes, because it has just changed then.
-  const arm = usePoll(api.getArmControlStatus, {
-    intervalMs: ARM_POLL_MS,
-    failureLimit: ARM_MAX_FAILED_POLLS,
-    subject: live ? 'driven' : 'free',
-  })
+  const readArm = useEffectEvent(() => arm.restart())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it has just changed when somebody comes or goes.
+  useEffect(() => readArm(), [live])
   const armStatus = arm.answer && !arm.stopped ? asRecord(arm.answer) : null
   const { sessions: streams } = asRecord(
     usePoll(api.listControlVideoRtpSessions, { intervalMs: CAMERA_STREAM_POLL_MS }).answer,
   )
-  const sessionId = live && status ? status.sessionId : null
+  const sessionId = live ? (status?.sessionId ?? '') : null
   const answer = usePoll(api.getCurrentControl, { intervalMs: ARM_POLL_MS, subject: sessionId }).answer
   const control = answer ? asRecord(answer) : null
-  const { now, connectedAt } = useSessionClock(sessionId)
+  const records = usePoll(api.getRemoteTeleopSessions, { intervalMs: RECORDS_POLL_MS }).answer
+  const { now, connectedAt } = useSessionClock(sessionId, records)
 
   const controlling = live && armStatus?.connected === true && (armStatus.mode ?? 'idle') !== 'idle'
   const access = remoteAccess(service, controlling)
   const isOpening = access === 'opening' || access === 'joining'
 
-  useInterruptedSessionNotices(serviceOn, service.closedHere)
+  useInterruptedSessionNotices(records, serviceOn, service.closedHere)
   useIdleHardwareWatch({ active: serviceOn === true && !live && !pending, setup, close: service.close })
   useHeldScreen({
     held: serviceOn === true || live || isOpening,
@@ -95,8 +95,8 @@ export function RemoteTeleopPage() {
         />
         <RemoteSessionSection
           cells={
-            live && status
-              ? buildRemoteSessionCells({ status, control, armStatus, controlling, connectedAt, now, t })
+            sessionId !== null
+              ? buildRemoteSessionCells({ sessionId, control, armStatus, controlling, connectedAt, now, t })
               : null
           }
           waiting={access === 'open'}

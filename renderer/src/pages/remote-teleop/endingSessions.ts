@@ -1,26 +1,28 @@
 import { api } from '../../shared/api'
 import { EdgeApiError, type EdgeStatus, getEdgeStatus, isEdgePeerConnected, leaveEdgeSession } from '../../shared/edge'
 
+/** How long the operator may take to leave. Somebody may stand beside the arm that he steers. */
 const LEAVE_LIMIT_MS = 2000
 /** How long a connection may take to come down. */
 const SETTLE_LIMIT_MS = 3000
+/** An agent that does not even tell how it stands in this time hangs. */
+const LOOK_LIMIT_MS = 1000
 const LOOK_INTERVAL_MS = 150
 
 /** Sends the operator away and keeps the service open. True only when he is really gone. */
 export async function endRemoteSession(): Promise<boolean> {
   stopStreams()
-  await leaveEdgeSession({ signal: AbortSignal.timeout(LEAVE_LIMIT_MS) }).catch(() => null)
-  return agentSettles((status) => !isEdgePeerConnected(status))
+  void leave()
+  return agentSettles((status) => !isEdgePeerConnected(status), LEAVE_LIMIT_MS)
 }
+
+const leave = () => leaveEdgeSession({ signal: AbortSignal.timeout(LEAVE_LIMIT_MS) }).catch(() => null)
 
 /** Closes the service with all that it carries. True only when nobody can reach the arm any more. */
 export async function closeRemoteService(): Promise<boolean> {
   stopStreams()
   // Side by side: an agent that hangs on the one must not hold up the other.
-  const [answer] = await Promise.all([
-    Promise.resolve(window.webui?.edgeAgentStop?.()).catch(() => null),
-    leaveEdgeSession().catch(() => null),
-  ])
+  const [answer] = await Promise.all([Promise.resolve(window.webui?.edgeAgentStop?.()).catch(() => null), leave()])
   return answer?.ok === true && agentSettles((status) => !status.remoteEnabled && !isEdgePeerConnected(status))
 }
 
@@ -29,13 +31,13 @@ function stopStreams() {
   api.stopActiveControlVideoRtp().catch((error) => console.warn('[remote] the streams were not stopped', error))
 }
 
-async function agentSettles(hasSettled: (status: EdgeStatus) => boolean): Promise<boolean> {
-  const deadline = AbortSignal.timeout(SETTLE_LIMIT_MS)
-  while (!deadline.aborted) {
+async function agentSettles(hasSettled: (status: EdgeStatus) => boolean, withinMs = SETTLE_LIMIT_MS): Promise<boolean> {
+  const deadline = Date.now() + withinMs
+  while (Date.now() < deadline) {
     try {
-      if (hasSettled(await getEdgeStatus({ signal: deadline }))) return true
+      if (hasSettled(await getEdgeStatus({ signal: AbortSignal.timeout(LOOK_LIMIT_MS) }))) return true
     } catch (error) {
-      if (isAgentGone(error)) return true
+      return isAgentGone(error)
     }
     await new Promise((resolve) => setTimeout(resolve, LOOK_INTERVAL_MS))
   }

@@ -26,9 +26,10 @@ test.each([
 })
 
 test.each([
-  ['camera_lost', 'Error: camera disconnected. The remote service was interrupted.'],
-  ['signaling_unreachable', 'Error: the remote service was interrupted (Signaling connection lost).'],
-  ['', 'Error: the remote service was interrupted (Unknown reason).'],
-])('"%s" is told as "%s"', (reason, text) => {
-  expect(interruptionText(reason, t)).toBe(text)
+  ['camera_lost', false, 'Error: camera disconnected. The remote service was interrupted.'],
+  ['signaling_unreachable', false, 'Error: the remote service was interrupted (Signaling connection lost).'],
+  ['webrtc_failed', true, 'Session ended (Media link failed)'],
+  ['', false, 'Error: the remote service was interrupted (Unknown reason).'],
+])('"%s", with a service that is open: %s, is told as "%s"', (reason, serviceIsOpen, text) => {
+  expect(interruptionText(reason, serviceIsOpen, t)).toBe(text)
 })

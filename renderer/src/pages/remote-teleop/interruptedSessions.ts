@@ -21,9 +21,13 @@ export function newlyInterruptedSessions<Session extends EndedSession>(
   )
 }
 
-export function interruptionText(endReason: unknown, t: Translator): string {
+/** The whole service ends with its hardware. After any other fault it may stay open for the next operator. */
+export const isHardwareLoss = (endReason: unknown) => endReason === 'camera_lost' || endReason === 'arm_lost'
+
+export function interruptionText(endReason: unknown, serviceIsOpen: boolean, t: Translator): string {
   if (endReason === 'camera_lost') return t('remote.session.interrupted.cameraLost')
   if (endReason === 'arm_lost') return t('remote.session.interrupted.armLost')
+  if (serviceIsOpen) return `${t('remote.sessions.event.ended')} (${t(sessionEndReasonKey(endReason))})`
   return t('remote.session.interrupted.generic', { reason: t(sessionEndReasonKey(endReason)) })
 }
 

@@ -8,8 +8,8 @@ export type RemoteAccess =
 type Known = Pick<RemoteService, 'serviceOn' | 'unreachable' | 'live' | 'pending'>
 
 export function remoteAccess({ serviceOn, unreachable, live, pending }: Known, armMoves: boolean): RemoteAccess {
-  if (unreachable) return 'unreachable'
   if (live) return armMoves ? 'controlling' : 'connected'
+  if (unreachable) return 'unreachable'
   if (pending === 'joining') return 'joining'
   if (serviceOn) return 'open'
   if (pending === 'cameras' || pending === 'arm' || pending === 'starting') return 'opening'

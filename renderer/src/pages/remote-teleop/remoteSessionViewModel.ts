@@ -1,4 +1,3 @@
-import type { EdgeStatus } from '../../shared/edge'
 import type { Translator } from '../../shared/i18n'
 import { asRecord, type JsonObject, str } from '../../shared/records/record'
 import { clockDuration, controlModeLabel } from '../../shared/remoteSession'
@@ -10,7 +9,7 @@ export interface RemoteSessionCell {
 }
 
 interface Facts {
-  status: EdgeStatus
+  sessionId: string
   control: JsonObject | null
   armStatus: JsonObject | null
   controlling: boolean
@@ -25,14 +24,14 @@ export function remoteOperatorName(control: JsonObject | null, t: Translator): s
 }
 
 export function buildRemoteSessionCells(facts: Facts): RemoteSessionCell[] {
-  const { status, control, armStatus, controlling, connectedAt, now, t } = facts
+  const { sessionId, control, armStatus, controlling, connectedAt, now, t } = facts
   const age = commandAgeText(asRecord(armStatus?.last_command).at, now, t)
   const duration = clockDuration(connectedAt === null ? 0 : Math.max(0, Math.floor((now - connectedAt) / 1000)))
   return [
     {
       label: t('remote.session.operator'),
       main: remoteOperatorName(control, t),
-      sub: status.sessionId.slice(0, 8) || '—',
+      sub: sessionId.slice(0, 8) || '—',
     },
     {
       label: t('remote.session.controlMethod'),

@@ -14,7 +14,8 @@ test.each([
   [{ serviceOn: true, live: true }, false, 'connected'],
   // Whoever is at the arm counts, whatever the service says of itself.
   [{ live: true, pending: 'stopping' as const }, true, 'controlling'],
-  [{ serviceOn: true, live: true, unreachable: true }, true, 'unreachable'],
+  [{ serviceOn: true, live: true, unreachable: true }, true, 'controlling'],
+  [{ serviceOn: true, unreachable: true }, false, 'unreachable'],
 ])('%o, arm moving %s: %s', (more, armMoves, access) => {
   expect(remoteAccess({ serviceOn: false, unreachable: false, live: false, pending: null, ...more }, armMoves)).toBe(
     access,

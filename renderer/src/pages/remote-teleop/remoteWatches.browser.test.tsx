@@ -24,18 +24,22 @@ afterEach(() => {
 })
 
 const here = { all_found: true, roles: [] }
+const plugged = ['COM4', 'COM3']
 test.each([
-  { what: 'all is there', cameras: here, ports: ['COM4', 'COM3'], notice: null },
+  { what: 'all is there', cameras: here, ports: plugged, notice: null },
   { what: 'the scans fail', cameras: null, ports: null, notice: null },
+  { what: 'the follower was never there', before: ['COM3'], cameras: here, ports: ['COM3'], notice: null },
   { what: 'a camera is gone', cameras: { roles: [{ status: 'missing' }] }, ports: [], notice: /bound camera/ },
   { what: 'the follower is gone', cameras: here, ports: ['COM3'], notice: /^The arm was disconnected/ },
   { what: 'the leader is gone', cameras: here, ports: ['COM4'], notice: /^The leader arm was disconnected/ },
-])('when $what, an idle service is closed with "$notice"', async ({ cameras, ports, notice }) => {
-  connectBackend({ ...(cameras && { [CAMERAS]: cameras }), ...(ports && { [PORTS]: ports }) })
+])('when $what, an idle service is closed with "$notice"', async ({ before = plugged, cameras, ports, notice }) => {
+  const { answers } = connectBackend({ [CAMERAS]: here, [PORTS]: before })
   const close = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true)
   const setup = { robot_type: 'so101_follower', robot_port: 'COM4', leader_port: 'COM3' }
   await renderHook(() => useIdleHardwareWatch({ active: true, setup, close }), { wrapper: StrictMode })
-  await pass(16_000)
+  await pass(1000)
+  Object.assign(answers, { [CAMERAS]: cameras ?? undefined, [PORTS]: ports ?? undefined })
+  await pass(15_000)
   expect(close).toHaveBeenCalledTimes(notice ? 1 : 0)
   // Nothing is called closed that is not.
   expect(told()).toEqual([])
@@ -49,10 +53,9 @@ test.each([
   { what: 'for a moment', closedHere: false, steps: [true, false, true], notices: 0 },
   { what: 'before anybody looked', closedHere: false, steps: [null, false], notices: 0 },
 ])('a service that goes off $what is told $notices times', async ({ closedHere, steps, notices }) => {
-  connectBackend({ 'GET /api/remote-teleop/sessions': { sessions: [] } })
   const flag = { current: false }
   const { rerender } = await renderHook(
-    (props?: { on: boolean | null }) => useInterruptedSessionNotices(props?.on ?? null, flag),
+    (props?: { on: boolean | null }) => useInterruptedSessionNotices(null, props?.on ?? null, flag),
     { wrapper: StrictMode, initialProps: { on: null as boolean | null } },
   )
   for (const on of steps) {

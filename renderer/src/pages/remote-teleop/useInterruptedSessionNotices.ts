@@ -1,12 +1,10 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
-import { api, type RemoteTeleopSession } from '../../shared/api'
-import { usePoll } from '../../shared/hooks/usePoll'
+import type { RemoteTeleopSession } from '../../shared/api'
 import { t } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
 import { remoteSessionList } from '../../shared/remoteSession'
-import { interruptionText, newlyInterruptedSessions } from './interruptedSessions'
+import { interruptionText, isHardwareLoss, newlyInterruptedSessions } from './interruptedSessions'
 
-const RECORDS_POLL_MS = 2000
 /** The record of a session tells why the service stopped, but may come a little later. */
 const INTERRUPTED_CAUSE_GRACE_MS = 5000
 
@@ -14,8 +12,11 @@ const INTERRUPTED_CAUSE_GRACE_MS = 5000
  * Tells once why a session broke off, or at least that the service went off by itself. `closedHere` is set while the
  * screen itself turns it off.
  */
-export function useInterruptedSessionNotices(serviceOn: boolean | null, closedHere: RefObject<boolean>): void {
-  const records = usePoll(api.getRemoteTeleopSessions, { intervalMs: RECORDS_POLL_MS }).answer
+export function useInterruptedSessionNotices(
+  records: unknown,
+  serviceOn: boolean | null,
+  closedHere: RefObject<boolean>,
+): void {
   const previous = useRef<RemoteTeleopSession[]>([])
   const announced = useRef(new Set<string>())
   /** Whether this time of the open service has had its notice. */
@@ -23,8 +24,9 @@ export function useInterruptedSessionNotices(serviceOn: boolean | null, closedHe
   const wasOn = useRef<boolean | null>(null)
 
   const tell = useEffectEvent((endReason: string) => {
-    hasTold.current = true
-    pushToast(interruptionText(endReason, t), 'error')
+    const serviceStays = serviceOn === true && !isHardwareLoss(endReason)
+    hasTold.current = !serviceStays
+    pushToast(interruptionText(endReason, serviceStays, t), 'error')
   })
 
   useEffect(() => {

@@ -4,6 +4,7 @@ import { trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import type { SetupRecord } from '../../shared/device/setup'
 import {
   describeEdgeError,
+  type EdgeStatus,
   getEdgeHealth,
   getEdgeStatus,
   isEdgeAutoMode,
@@ -21,6 +22,7 @@ import { closeRemoteService, endRemoteSession, isAgentGone } from './endingSessi
 import { armsNotWiredText, hardwareObstacle, type OpeningObstacle, setupObstacle } from './openingObstacle'
 
 const POLL_MS = 500
+const STATUS_LIMIT_MS = 3000
 const EDGE_MAX_FAILED_POLLS = 5
 
 /** What the operator waits for. */
@@ -28,11 +30,16 @@ export type PendingStep = 'cameras' | 'arm' | 'starting' | 'joining' | 'refreshi
 
 export type RemoteService = ReturnType<typeof useRemoteService>
 
-/** The service that lets somebody far away at the arm: how it stands, and all that opens and closes it. */
-export function useRemoteService(setup: SetupRecord) {
+/**
+ * The service that lets somebody far away at the arm: how it stands, and all that opens and closes it. While its agent
+ * keeps silent, the backend's word counts whether somebody has the arm.
+ */
+export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
   const t = useT()
-  const poll = usePoll(() => getEdgeStatus(), { intervalMs: POLL_MS, failureLimit: EDGE_MAX_FAILED_POLLS })
-  const { answer: status, stopped: unreachable } = poll
+  const poll = usePoll(readAgent, { intervalMs: POLL_MS, failureLimit: EDGE_MAX_FAILED_POLLS })
+  const { answer, stopped: unreachable } = poll
+  const isGone = answer === 'gone'
+  const status = isGone ? null : answer
   /** As far as this screen knows without the agent's own word; null when it does not. */
   const [presumedOn, setPresumedOn] = useState<boolean | null>(null)
   const [pairingCode, setPairingCode] = useState('')
@@ -45,8 +52,9 @@ export function useRemoteService(setup: SetupRecord) {
   /** What may still let somebody in after it was called off. */
   const letsIn = useRef<Promise<string> | null>(null)
 
-  const serviceOn = status ? status.remoteEnabled : presumedOn
-  const live = !unreachable && status !== null && isEdgePeerConnected(status)
+  // Without an agent there is no service; opening it starts one.
+  const serviceOn = isGone ? false : status ? status.remoteEnabled : presumedOn
+  const live = status && !unreachable ? isEdgePeerConnected(status) : armIsTaken
 
   const makeFirstCode = useEffectEvent(() => makePairingCode())
   useEffect(() => {
@@ -233,8 +241,16 @@ export function useRemoteService(setup: SetupRecord) {
   }
 }
 
+const readStatus = () => getEdgeStatus({ signal: AbortSignal.timeout(STATUS_LIMIT_MS) })
+
+const readAgent = (): Promise<EdgeStatus | 'gone'> =>
+  readStatus().catch((error) => {
+    if (isAgentGone(error)) return 'gone'
+    throw error
+  })
+
 const isAgentHanging = () =>
-  getEdgeStatus().then(
+  readStatus().then(
     () => false,
     (error) => !isAgentGone(error),
   )

@@ -1,9 +1,13 @@
 import { useEffect, useState } from 'react'
+import { remoteSessionList } from '../../shared/remoteSession'
 
-/** The time, and since when somebody is at the arm; a null session is nobody. */
-export function useSessionClock(sessionId: string | null) {
+/**
+ * The time, and since when somebody is at the arm; a null session is nobody. The records know it better than a screen
+ * that came later, but may lack it for a moment.
+ */
+export function useSessionClock(sessionId: string | null, records: unknown) {
   const [now, setNow] = useState(Date.now)
-  const [connectedAt, setConnectedAt] = useState<number | null>(null)
+  const [firstSeenAt, setFirstSeenAt] = useState<number | null>(null)
 
   useEffect(() => {
     const clock = setInterval(() => setNow(Date.now()), 1000)
@@ -12,8 +16,16 @@ export function useSessionClock(sessionId: string | null) {
 
   useEffect(() => {
     setNow(Date.now())
-    setConnectedAt(sessionId === null ? null : Date.now())
+    setFirstSeenAt(sessionId === null ? null : Date.now())
   }, [sessionId])
 
-  return { now, connectedAt }
+  return { now, connectedAt: sessionId === null ? null : (startOf(sessionId, records) ?? firstSeenAt) }
+}
+
+/** An agent that keeps silent does not name its session; only one can be open. */
+function startOf(sessionId: string, records: unknown): number | null {
+  const session = remoteSessionList(records).find(
+    ({ edge_session_id, ended_at }) => !ended_at && (!sessionId || edge_session_id === sessionId),
+  )
+  return Date.parse(session?.started_at ?? '') || null
 }
