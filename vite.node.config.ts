@@ -11,6 +11,7 @@ export default defineConfig({
     rolldownOptions: {
       input: {
         'shell/main': 'shell/main.ts',
+        'shell/first-window': 'shell/first-window.ts',
         'simulator/desktop-entry': 'simulator/backend/desktop-entry.ts',
       },
       output: { entryFileNames: '[name].js', chunkFileNames: 'chunks/[name]-[hash].js' },

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { build } from './build.mjs'
 import { root, setUp } from './setup.mjs'
 
-setUp()
+await setUp()
 await build()
 const { runnerImport } = await import('vite')
 const { module } = await runnerImport(join(root, 'tests/bench.ts'))

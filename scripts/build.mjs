@@ -12,6 +12,9 @@ const SOURCES = {
   programs: ['shell', 'simulator', 'contract', 'scripts/find-browser.mjs', 'vite.node.config.ts', 'package-lock.json'],
 }
 
+// With a filter Node.js copies file by file. Its quick way loses folders with other than English letters on Windows.
+const COPY = { recursive: true, filter: () => true }
+
 /** Tells by names, sizes and times whether a source has changed; reading them all would hold up every start. */
 function fingerprint(paths) {
   const hash = createHash('sha256')
@@ -52,17 +55,17 @@ export async function build({ page = true } = {}) {
   await Promise.all([
     page && buildPart('page', 'vite.config.ts'),
     buildPart('programs', 'vite.node.config.ts', () => {
-      cpSync(join(root, 'shell/pages'), join(root, 'dist/shell/pages'), { recursive: true })
+      cpSync(join(root, 'shell/pages'), join(root, 'dist/shell/pages'), COPY)
       cpSync(join(root, 'shell/send-virtual-key.ps1'), join(root, 'dist/shell/send-virtual-key.ps1'))
       const [agent, ownAgent] = ['simulator', 'dist'].map((folder) => join(root, folder, 'edge-agent'))
       cpSync(join(agent, 'edge_agent'), join(ownAgent, 'edge_agent'))
       // The shell has written this installation's identity into the copy.
-      cpSync(join(agent, 'config'), join(ownAgent, 'config'), { recursive: true, force: false })
+      cpSync(join(agent, 'config'), join(ownAgent, 'config'), { ...COPY, force: false })
     }),
   ])
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
-  setUp()
+  await setUp()
   await build()
 }

@@ -1,9 +1,10 @@
 import { join } from 'node:path'
 import { build } from './build.mjs'
 import { root, setUp } from './setup.mjs'
-import { refuseBusyPort, runWorkbench } from './workbench.mjs'
+import { refuseBusyPort, refuseSecondStart, runWorkbench } from './workbench.mjs'
 
-setUp()
+refuseSecondStart()
+await setUp()
 await refuseBusyPort()
 await build({ page: false })
 const { createServer } = await import('vite')

@@ -1,7 +1,8 @@
-import { execFileSync, spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { findBrowser, findOnPath } from './find-browser.mjs'
 
@@ -18,19 +19,50 @@ export function nodeIsRecentEnough(version) {
   return major > 20 || (major === 20 && minor >= 19)
 }
 
-function installPackages() {
+const REMINDER_MS = 20_000
+const LOCK_WAIT_S = 300
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/** Runs a program that may take minutes: says so meanwhile, and ends it when this command is ended. */
+function runPatiently(task, command, args, options) {
+  const started = Date.now()
+  const child = spawn(command, args, { cwd: root, ...options })
+  const reminder = setInterval(() => {
+    console.log(`Still ${task} after ${Math.round((Date.now() - started) / 1000)} s …`)
+  }, REMINDER_MS)
+  const end = () => child.kill()
+  const leave = () => process.exit(130)
+  process.on('exit', end)
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, leave)
+  let errors = ''
+  child.stderr?.on('data', (text) => (errors += text))
+  return new Promise((resolve) => {
+    child.once('error', (error) => resolve({ error }))
+    child.once('close', (status) => resolve({ status, errors }))
+  }).finally(() => {
+    clearInterval(reminder)
+    process.off('exit', end)
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.off(signal, leave)
+  })
+}
+
+async function installPackages() {
   const wanted = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex')
   const stamp = join(root, 'node_modules', '.installed-lock')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
-  console.log('Installing packages …')
+  console.log('Installing packages. That takes half a minute, and some minutes on a slow network …')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-  const { status, error } = spawnSync(npm, ['ci', '--include=dev'], {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  })
+  const { status, error } = await runPatiently(
+    'installing packages',
+    npm,
+    ['ci', '--include=dev', '--fetch-retries=1'],
+    {
+      stdio: 'inherit',
+      shell: process.platform === 'win32',
+    },
+  )
   if (error) giveUp(`npm could not be started (${error.message}). Install it together with Node.js.`)
   if (status !== 0) {
     giveUp(
@@ -57,6 +89,11 @@ const SYSTEM_PARTS = [
     present: () => answers('fc-list', [':lang=zh-cn:lang=ja', 'family']),
     package: 'fonts-noto-cjk',
   },
+  {
+    name: 'an emoji font',
+    present: () => answers('fc-list', [':charset=1f440', 'family']),
+    package: 'fonts-noto-color-emoji',
+  },
   { name: 'a virtual display', present: () => onPath('Xvfb'), package: 'xvfb', forTests: true },
   { name: 'a window manager', present: () => onPath('openbox'), package: 'openbox', forTests: true },
   { name: 'xdotool', present: () => onPath('xdotool'), package: 'xdotool', forTests: true },
@@ -70,29 +107,49 @@ function unattendedApt() {
   return spawnSync('sudo', ['-n', 'true']).status === 0 ? ['sudo', '-n', 'apt-get'] : null
 }
 
-function installSystemParts(forTests) {
+async function installDebianPackages([command, ...rest], task, packages) {
+  const run = (args) =>
+    runPatiently(task, command, [...rest, ...args], {
+      stdio: ['ignore', 'ignore', 'pipe'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    })
+  const deadline = Date.now() + LOCK_WAIT_S * 1000
+  let { errors } = await run(['update', '-qq'])
+  // While another program brings the lists up to date, this one is refused; only the installation itself can wait.
+  while (errors?.includes('Could not get lock') && Date.now() < deadline) {
+    await pause(2000)
+    errors = (await run(['update', '-qq'])).errors
+  }
+  const wait = ['-o', `DPkg::Lock::Timeout=${LOCK_WAIT_S}`]
+  const installed = await run([...wait, 'install', '-y', '-qq', '--no-install-recommends', ...packages])
+  if (installed.status !== 0) console.error(installed.errors ?? installed.error.message)
+}
+
+async function installSystemParts(forTests) {
+  if (process.env.WEBUI_BROWSER && !findBrowser()) {
+    giveUp(`WEBUI_BROWSER names "${process.env.WEBUI_BROWSER}", which is not a program that can be run.`)
+  }
   if (process.platform !== 'linux') {
     if (!findBrowser())
       giveUp('No browser was found. Install Google Chrome, Microsoft Edge or Chromium, or name one in WEBUI_BROWSER.')
     return
   }
-  if (process.env.WEBUI_BROWSER && !findBrowser()) {
-    giveUp(`WEBUI_BROWSER names "${process.env.WEBUI_BROWSER}", which is not a program that can be run.`)
-  }
   const missing = SYSTEM_PARTS.filter((part) => (forTests || !part.forTests) && !part.present())
   if (missing.length === 0) return
   const packages = missing.map((part) => part.package)
+  const indispensable = (part) => part.required || forTests
+  // What the workbench can do without is tried once a day: without a network each start would wait for it again.
+  const tried = join(root, 'node_modules', '.tried-packages')
+  const lastTry = statSync(tried, { throwIfNoEntry: false })?.mtimeMs ?? 0
+  if (!missing.some(indispensable) && Date.now() - lastTry < DAY_MS) return
   const apt = unattendedApt()
   if (apt) {
-    console.log(`Installing ${missing.map((part) => part.name).join(', ')} …`)
-    const [command, ...rest] = apt
-    const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    const run = (args) =>
-      spawnSync(command, [...rest, ...args], { stdio: ['ignore', 'ignore', 'inherit'], env: environment })
-    run(['update', '-qq'])
-    run(['install', '-y', '-qq', '--no-install-recommends', ...packages])
+    const task = `installing ${missing.map((part) => part.name).join(', ')}`
+    console.log(`${task.replace('i', 'I')}. That takes some minutes on a slow network …`)
+    await installDebianPackages(apt, task, packages)
+    writeFileSync(tried, '')
   }
-  const needed = missing.filter((part) => (part.required || forTests) && !part.present())
+  const needed = missing.filter((part) => indispensable(part) && !part.present())
   if (needed.length > 0) {
     giveUp(
       `Missing: ${needed.map((part) => part.name).join(', ')}. Install with "sudo apt-get install ${packages.join(' ')}" or your system's package manager` +
@@ -102,23 +159,10 @@ function installSystemParts(forTests) {
 }
 
 /** Brings what is missing; a second run only looks. */
-export function setUp({ forTests = false } = {}) {
+export async function setUp({ forTests = false } = {}) {
   if (!nodeIsRecentEnough(process.versions.node)) {
     giveUp(`Node.js 20.19 or later is needed; this is ${process.versions.node}.`)
   }
-  installPackages()
-  installSystemParts(forTests)
-}
-
-/** The program that listens on a TCP port of this machine, if that can be told. */
-export function portOwner(port) {
-  try {
-    const pid = execFileSync('lsof', ['-nP', '-a', `-iTCP:${port}`, '-sTCP:LISTEN', '-t'], { encoding: 'utf8' })
-      .trim()
-      .split('\n')[0]
-    const read = (what) => execFileSync('ps', ['-o', `${what}=`, '-p', pid], { encoding: 'utf8' }).trim()
-    return { pid: Number(pid), parent: Number(read('ppid')), command: read('args') }
-  } catch {
-    return null // Nobody listens, or the tools are missing; the workbench itself reports a busy port.
-  }
+  await installPackages()
+  await installSystemParts(forTests)
 }

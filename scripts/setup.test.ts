@@ -18,7 +18,7 @@ function setUp({ environment = {}, programs = {}, before = '' }: Record<string, 
     writeFileSync(join(path, name), `#!/bin/sh\n${script}\n`)
     chmodSync(join(path, name), 0o755)
   }
-  const program = `${before}; const { setUp } = await import('${SETUP}'); setUp({ forTests: true })`
+  const program = `${before}; const { setUp } = await import('${SETUP}'); await setUp({ forTests: true })`
   const { status, stderr } = spawnSync(process.execPath, ['--input-type=module', '-e', program], {
     env: { PATH: path, ...environment },
     encoding: 'utf8',
@@ -41,6 +41,14 @@ test.runIf(process.platform === 'linux').each([
     what: 'a folder named as the browser',
     given: { environment: { WEBUI_BROWSER: tmpdir() } },
     sentence: /^WEBUI_BROWSER names ".+", which is not a program that can be run\.$/,
+  },
+  {
+    what: 'a browser that is named wrongly on another system',
+    given: {
+      environment: { WEBUI_BROWSER: '/nowhere/browser' },
+      before: `Object.defineProperty(process, 'platform', { value: 'darwin' })`,
+    },
+    sentence: /^WEBUI_BROWSER names "\/nowhere\/browser", which is not a program that can be run\.$/,
   },
   {
     what: 'missing programs that nobody may install',

@@ -1,8 +1,9 @@
 import { build } from './build.mjs'
 import { setUp } from './setup.mjs'
-import { refuseBusyPort, runWorkbench } from './workbench.mjs'
+import { refuseBusyPort, refuseSecondStart, runWorkbench } from './workbench.mjs'
 
-setUp()
+refuseSecondStart()
+await setUp()
 await refuseBusyPort()
 await build()
 await runWorkbench()

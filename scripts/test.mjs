@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { root, setUp } from './setup.mjs'
 
-setUp({ forTests: true })
+await setUp({ forTests: true })
 
 const failed = []
 
@@ -44,9 +44,15 @@ const tests = (name, ...args) =>
 // One after another: side by side they only take the processor from each other, and time limits run out.
 // The page's rules are pure, so their files can share a process, which saves most of their time.
 await tests('rules of the page', '--project', 'unit', '--no-isolate', 'renderer/', 'contract/')
-await tests('shell, simulator and scripts', '--project', 'unit', 'shell/', 'simulator/', 'scripts/')
 await tests('pieces of the page in a browser', '--project', 'browser')
-if (built) await tests('the application in its window', '--project', 'application')
+if (process.platform === 'linux') {
+  await tests('shell, simulator and scripts', '--project', 'unit', 'shell/', 'simulator/', 'scripts/')
+  if (built) await tests('the application in its window', '--project', 'application')
+} else {
+  console.log(
+    'Left out: the tests of shell, simulator and the whole application. They need /proc, Xvfb and shell scripts, which only Linux has.',
+  )
+}
 
 if (failed.length > 0) console.log(`\nFailed: ${failed.join('; ')}`)
 process.exit(failed.length > 0 ? 1 : 0)

@@ -1,7 +1,9 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { giveUp, portOwner, root } from './setup.mjs'
+import { isWorkbench, portOwner } from './processes.mjs'
+import { giveUp, root } from './setup.mjs'
 
 const DEFAULT_PORT = 18100
 
@@ -16,22 +18,47 @@ function somebodyListens(port) {
   })
 }
 
+const portOf = (environment) => Number(environment.WEBUI_DESKTOP_BACKEND_PORT) || DEFAULT_PORT
+const ANOTHER_PORT = 'choose another port with WEBUI_DESKTOP_BACKEND_PORT.'
+
+function refuseBeside(pid) {
+  giveUp(`The workbench is already running (process ${pid}). Close it first, or ${ANOTHER_PORT}`)
+}
+
+/**
+ * Stops here when another start on this port is under way: until its backend listens, the port does not tell.
+ * Each start leaves a file with its process in its name, and the oldest one goes on.
+ */
+export function refuseSecondStart(environment = process.env) {
+  const folder = tmpdir()
+  const prefix = `vantorel-start-${process.getuid?.() ?? 'user'}-${portOf(environment)}-`
+  const own = join(folder, `${prefix}${process.pid}`)
+  writeFileSync(own, '')
+  process.once('exit', () => rmSync(own, { force: true }))
+  const since = statSync(own).mtimeMs
+  for (const name of readdirSync(folder).filter((file) => file.startsWith(prefix))) {
+    const pid = Number(name.slice(prefix.length))
+    if (pid === process.pid) continue
+    const file = join(folder, name)
+    const begun = statSync(file, { throwIfNoEntry: false })?.mtimeMs
+    if (begun === undefined) continue // It has just ended.
+    if (!isWorkbench(pid)) rmSync(file, { force: true })
+    else if (begun < since || (begun === since && pid < process.pid)) refuseBeside(pid)
+  }
+}
+
 /** Stops here when another program, or an open workbench, holds the backend's port. */
 export async function refuseBusyPort(environment = process.env) {
-  const port = Number(environment.WEBUI_DESKTOP_BACKEND_PORT) || DEFAULT_PORT
+  const port = portOf(environment)
   const owner = (await somebodyListens(port)) && portOwner(port)
   if (!owner) return
-  const another = 'choose another port with WEBUI_DESKTOP_BACKEND_PORT.'
   if (!owner.command.includes('backend.desktop_entry')) {
     giveUp(
-      `Port ${port} is used by another program (process ${owner.pid}: ${owner.command.slice(0, 80)}). End it, or ${another}`,
+      `Port ${port} is used by another program (process ${owner.pid}: ${owner.command.slice(0, 80)}). End it, or ${ANOTHER_PORT}`,
     )
   }
   // A backend left behind by a shell that is gone is taken over; one whose shell lives belongs to an open window.
-  const parent = `/proc/${owner.parent}/cmdline`
-  if (existsSync(parent) && /start\.mjs|dev\.mjs|shell\/main\.js/.test(readFileSync(parent, 'utf8'))) {
-    giveUp(`The workbench is already running (process ${owner.parent}). Close it first, or ${another}`)
-  }
+  if (isWorkbench(owner.parent)) refuseBeside(owner.parent)
 }
 
 /** Runs the built shell in this process, on the simulated backend unless the environment names another. */
@@ -42,10 +69,12 @@ export async function runWorkbench(settings = {}) {
     env.WEBUI_DESKTOP_RUNTIME_PYTHON = join(root, 'simulator/runtime/bin/python')
     env.WEBUI_DESKTOP_BACKEND_REPO_ROOT ??= join(root, 'simulator')
     env.WEBUI_EDGE_AGENT_ROOT ??= join(root, 'dist/edge-agent')
-    env.WEBUI_ACCOUNT_PORTAL ??= `https://127.0.0.1:${Number(env.WEBUI_DESKTOP_BACKEND_PORT) || DEFAULT_PORT}`
+    env.WEBUI_ACCOUNT_PORTAL ??= `https://127.0.0.1:${portOf(env)}`
   }
   if (process.platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) {
     console.log('There is no display: the window runs headless. End it with Ctrl+C.')
   }
+  const { openFirstWindow } = await import('../dist/shell/first-window.js')
+  await openFirstWindow()
   await import('../dist/shell/main.js')
 }

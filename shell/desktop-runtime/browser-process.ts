@@ -14,6 +14,8 @@ export interface Browser {
   readonly page: ProtocolSession
   /** Identifies the page and, in the protocol's events, its main frame. */
   readonly pageId: string
+  /** The file that the browser shows since its start. */
+  readonly firstPage: string
   readonly exited: Promise<void>
   /** Ends the browser without asking its page, and waits until it is gone. */
   end(): Promise<void>
@@ -29,10 +31,18 @@ export interface BrowserStart {
   debuggingPort?: boolean
 }
 
+/** As it was before the shell gave its programs a folder of their own for temporary files. */
+const { TMPDIR } = process.env
+/** The browser keeps a socket in there, whose whole path may have 107 letters. */
+const LONGEST_TMPDIR = 60
+
 const START_TIMEOUT_MS = 30_000
 const END_GRACE_MS = 5_000
 /** A browser whose shell was killed ends by itself after about two seconds. */
 const PROFILE_WAIT_MS = 4_000
+
+/** Never for an installed workbench: whoever reaches the port owns the page. */
+export const debuggingWanted = (environment: NodeJS.ProcessEnv) => environment.WEBUI_BROWSER_DEBUGGING === '1'
 
 export function hasDisplay(platform = process.platform, environment = process.env) {
   return platform !== 'linux' || Boolean(environment.DISPLAY || environment.WAYLAND_DISPLAY)
@@ -40,6 +50,8 @@ export function hasDisplay(platform = process.platform, environment = process.en
 
 /** Switches of the web engine that depend on the machine. */
 export function platformSwitches(platform = process.platform, environment = process.env) {
+  // Windows may start a browser a second time, with other rights or settings, and the pipe would end with the first one.
+  if (platform === 'win32') return ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
   if (platform !== 'linux') return []
   return hasDisplay(platform, environment) ? ['--disable-gpu'] : ['--ozone-platform=headless', '--disable-gpu']
 }
@@ -62,6 +74,9 @@ function browserArguments({ profile, firstPage, width, height, debuggingPort }: 
     '--hide-crash-restore-bubble',
     '--disable-features=BackForwardCache',
     '--autoplay-policy=no-user-gesture-required',
+    // A window that others cover shows the arm's state all the same, and keeps its time.
+    '--disable-backgrounding-occluded-windows',
+    '--disable-background-timer-throttling',
     ...platformSwitches(),
     // The sandbox refuses to run for root; the second switch hides the browser's bar that says so.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
@@ -125,7 +140,8 @@ function exitOf(child: ChildProcess) {
   })
 }
 
-export async function startBrowser(start: BrowserStart): Promise<Browser> {
+/** Starts the program, and asks nothing of it yet. */
+async function launch(start: BrowserStart) {
   const executable = findBrowser()
   if (!executable) {
     throw new Error(
@@ -141,6 +157,7 @@ export async function startBrowser(start: BrowserStart): Promise<Browser> {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Ctrl+C in a terminal reaches the whole process group, and the browser must outlive it until the shell has decided.
     detached: process.platform !== 'win32',
+    env: { ...process.env, TMPDIR: TMPDIR && TMPDIR.length <= LONGEST_TMPDIR ? TMPDIR : undefined },
   })
   const exited = exitOf(child)
   let lastWords = ''
@@ -148,6 +165,39 @@ export async function startBrowser(start: BrowserStart): Promise<Browser> {
     lastWords = (lastWords + text).slice(-2_000)
   })
   const client = createProtocolClient(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  return {
+    executable,
+    child,
+    exited,
+    client,
+    lastWords: () => lastWords.trim().split('\n'),
+    firstPage: start.firstPage,
+  }
+}
+
+let early: { profile: string; launched: ReturnType<typeof launch> } | null = null
+
+/** Starts the browser of the window that will open on this profile, so that it gets ready while the shell is loaded. */
+export async function launchEarly(start: BrowserStart) {
+  const launched = launch(start)
+  early = { profile: start.profile, launched }
+  try {
+    const { child } = await launched
+    process.once('exit', () => child.kill())
+  } catch {
+    // Whoever opens the window hears of it.
+  }
+}
+
+function takeEarly(profile: string) {
+  if (early?.profile !== profile) return null
+  const { launched } = early
+  early = null
+  return launched
+}
+
+export async function startBrowser(start: BrowserStart): Promise<Browser> {
+  const { executable, child, exited, client, lastWords, firstPage } = await (takeEarly(start.profile) ?? launch(start))
 
   async function end() {
     client.browser.tell('Browser.close')
@@ -156,7 +206,7 @@ export async function startBrowser(start: BrowserStart): Promise<Browser> {
     clearTimeout(timer)
   }
 
-  const firstPage = new Promise<string>((resolve) => {
+  const firstTarget = new Promise<string>((resolve) => {
     client.browser.on('Target.targetCreated', ({ targetInfo }) => {
       if (targetInfo.type === 'page') resolve(targetInfo.targetId)
     })
@@ -164,17 +214,20 @@ export async function startBrowser(start: BrowserStart): Promise<Browser> {
   const timeout = new AbortController()
   try {
     const pageId = await Promise.race([
-      client.browser.send('Target.setDiscoverTargets', { discover: true }).then(() => firstPage),
+      client.browser.send('Target.setDiscoverTargets', { discover: true }).then(() => firstTarget),
       delay(START_TIMEOUT_MS, undefined, { signal: timeout.signal, ref: false }).then(() => {
         throw new Error('The browser did not open its window in time.')
       }),
     ])
     const { sessionId } = await client.browser.send('Target.attachToTarget', { targetId: pageId, flatten: true })
-    return { browser: client.browser, page: client.session(sessionId), pageId, exited, end }
+    return { browser: client.browser, page: client.session(sessionId), pageId, firstPage, exited, end }
   } catch (error) {
     await end()
     let reason = (error as Error).message
-    if (reason === BROWSER_ENDED) reason = lastWords.trim().split('\n').at(-1) || reason
+    if (reason === BROWSER_ENDED) {
+      const words = lastWords()
+      reason = words.find((line) => line.includes('FATAL')) || words.at(-1) || reason
+    }
     if (reason === 'Not allowed') reason = 'a policy of this computer forbids other programs to control it.'
     throw new Error(`The browser ${executable} could not be used: ${reason}`)
   } finally {

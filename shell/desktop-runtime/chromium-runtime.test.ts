@@ -61,8 +61,7 @@ function writePage(body: string) {
 
 async function openWindow({ onTestFinished }: TestContext, changes: Partial<WindowOptions> = {}) {
   const session = join(folder, `session-${pages}-${Math.random()}`)
-  const firstPage = join(folder, 'first.html')
-  writeFileSync(firstPage, '<!doctype html><title>First</title>')
+  const first = writePage('')
   let started: Browser
   let targets = 0
   const opened: string[] = []
@@ -88,7 +87,7 @@ async function openWindow({ onTestFinished }: TestContext, changes: Partial<Wind
     },
     async startBrowser() {
       mkdirSync(session, { recursive: true })
-      started = await startBrowser({ profile: session, firstPage, width: 1300, height: 900 })
+      started = await startBrowser({ profile: session, firstPage: first.value, width: 1300, height: 900 })
       started.browser.on('Target.targetCreated', ({ targetInfo }) => {
         if (targetInfo.type === 'page') targets += 1
       })
@@ -111,7 +110,7 @@ async function openWindow({ onTestFinished }: TestContext, changes: Partial<Wind
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description)
     return result.value
   }
-  return { window, inPage, opened, received, newWindows: () => targets, browser: () => started }
+  return { window, inPage, first, opened, received, newWindows: () => targets, browser: () => started }
 }
 
 test.concurrent('the bridge is there before any script, frozen, and converts what it sends', async (context) => {
@@ -316,6 +315,27 @@ test.concurrent('the shell decides about a reload of the operator, but not about
   await window.reload()
   expect(await inPage('loaded')).not.toBe(first)
   expect(reload).toHaveBeenCalledTimes(2)
+})
+
+test.concurrent('the page that the browser was started with is taken over as it stands', async (context) => {
+  const { expect } = context
+  const { window, inPage, first } = await openWindow(context)
+  await inPage('sameDocument = true')
+  const closed = vi.fn()
+  const finished = vi.fn()
+  window.on('close', (event) => {
+    closed()
+    if (closed.mock.calls.length === 1) event.prevent()
+  })
+  window.on('load-finished', finished)
+  await window.load(first)
+  expect(await inPage('[sameDocument, typeof webui]')).toEqual([true, 'object'])
+  expect(finished).toHaveBeenCalledExactlyOnceWith(pathToFileURL(first.value).href)
+  execFileSync('wmctrl', ['-c', first.title])
+  await expect.poll(() => closed.mock.calls.length, soon).toBe(1)
+
+  await window.load(first)
+  expect(await inPage('typeof sameDocument')).toBe('undefined')
 })
 
 test.concurrent('a page stuck in its own script is brought back', async (context) => {

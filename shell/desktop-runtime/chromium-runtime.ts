@@ -4,7 +4,7 @@ import { homedir, tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { createApplicationLife } from './application-life'
-import { hasDisplay, startBrowser } from './browser-process'
+import { debuggingWanted, hasDisplay, startBrowser } from './browser-process'
 import { type ChromiumWindow, openChromiumWindow } from './chromium-window'
 import { showMessageBox } from './message-box'
 import type { DesktopRuntime, MessageBoxOptions, WindowOptions } from './port'
@@ -147,8 +147,7 @@ export function createChromiumRuntime({ applicationFolder }: ChromiumRuntimeOpti
             firstPage,
             width: options.width,
             height: options.height,
-            // Whoever reaches the port owns the page.
-            debuggingPort: !packaged && startEnvironment.WEBUI_BROWSER_DEBUGGING === '1',
+            debuggingPort: !packaged && debuggingWanted(startEnvironment),
           }),
         quitRequests: life.quitRequests,
         gone(closed) {

@@ -43,7 +43,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
   let content: Awaited<ReturnType<typeof attach>>
 
   async function attach(started: Browser) {
-    const { browser, page, pageId } = started
+    const { browser, page, pageId, firstPage } = started
     let answering = false
     let windowClosed = false
     let dialogOpen = false
@@ -65,7 +65,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
         changeBounds(({ windowState }) => (windowState === 'normal' ? size : null)).catch(ignoreGoneWindow)
       },
     })
-    const loads = createPageLoads({ page, pageId, events, prepare: bridge.offerTo })
+    const loads = createPageLoads({ page, pageId, firstPage, events, prepare: bridge.offerTo })
 
     function keepDisplayAwake(wanted: boolean) {
       // A minimised page would lose its hold.

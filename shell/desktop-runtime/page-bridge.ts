@@ -77,7 +77,7 @@ export function createPageBridge({ page, pageId, options, resized, documentStart
     evaluate(`globalThis.deliverToPage?.(${JSON.stringify(JSON.stringify(message))})`)
   }
 
-  function install() {
+  function install({ runImmediately = false } = {}) {
     const outdated = installed
     const icon = pathToFileURL(options.icon).href
     const worldSettings = { address, channel, binding, icon, macos: process.platform === 'darwin' }
@@ -93,7 +93,7 @@ export function createPageBridge({ page, pageId, options, resized, documentStart
       [
         { worldName: WORLD, source: withSettings(joinPageAndShell, worldSettings) },
         { source: withSettings(exposeWebui, bridgeSettings) },
-      ].map((script) => page.send('Page.addScriptToEvaluateOnNewDocument', script)),
+      ].map((script) => page.send('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately })),
     )
     return Promise.all([installed, outdated.then(remove)])
   }
@@ -105,10 +105,10 @@ export function createPageBridge({ page, pageId, options, resized, documentStart
   page.tell('Runtime.addBinding', { name: binding, executionContextName: WORLD })
 
   return {
-    /** The next document at this address gets the bridge, with fresh values; no other one does. */
-    async offerTo(documentAddress: string) {
+    /** The next document at this address gets the bridge, with fresh values; no other one does. One that is shown gets it now. */
+    async offerTo(documentAddress: string, { isShown }: { isShown: boolean }) {
       address = documentAddress
-      await install()
+      await install({ runImmediately: isShown })
     },
     async refreshValues() {
       await install()

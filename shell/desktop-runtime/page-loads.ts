@@ -14,23 +14,32 @@ const CODES: Record<string, number> = {
 }
 const OTHER_FAILURE = -2
 const STAY_MS = 1_000
+const LOADED_ADDRESS = `new Promise((resolve) => {
+  const tell = () => resolve(location.href)
+  if (document.readyState === 'complete') tell()
+  else addEventListener('load', tell)
+})`
 
 export function addressOf(target: PageTarget) {
-  if (target.type === 'url') return new URL(target.value)
-  const address = pathToFileURL(target.value)
-  address.search = new URLSearchParams(target.query).toString()
+  const address = target.type === 'url' ? new URL(target.value) : pathToFileURL(target.value)
+  if (target.type === 'file') address.search = new URLSearchParams(target.query).toString()
+  // As the browser writes the drives of Windows.
+  if (address.protocol === 'file:') {
+    address.pathname = address.pathname.replace(/^\/[a-z]:/, (drive) => drive.toUpperCase())
+  }
   return address
 }
 
-interface Dependencies extends Pick<Browser, 'page' | 'pageId'> {
+interface Dependencies extends Pick<Browser, 'page' | 'pageId' | 'firstPage'> {
   /** Hears 'load-started', 'load-finished' and 'load-failed'. */
   events: EventEmitter
   /** Called before a new address is loaded. */
-  prepare(document: string): Promise<void>
+  prepare(document: string, place: { isShown: boolean }): Promise<void>
 }
 
 /** Loads documents into the window, tells how that went, and keeps every document out that the shell did not choose. */
-export function createPageLoads({ page, pageId, events, prepare }: Dependencies) {
+export function createPageLoads({ page, pageId, firstPage, events, prepare }: Dependencies) {
+  const firstAddress = addressOf({ type: 'file', value: firstPage }).href
   let chosen = ''
   /** The loads as the browser names them: the one under way, and that of the shown document. */
   let current = ''
@@ -109,17 +118,31 @@ export function createPageLoads({ page, pageId, events, prepare }: Dependencies)
     if (unreachable === address) fail(result.value, address)
   }
   page.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
-    if (frameId !== pageId || request.url === chosen) page.tell('Fetch.continueRequest', { requestId })
+    if (frameId !== pageId || request.url === (chosen || firstAddress))
+      page.tell('Fetch.continueRequest', { requestId })
     else page.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   })
   page.tell('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
 
+  /** Where the browser was started with this very page, it is taken over as it stands. False when it did not load. */
+  async function takeOver(address: string) {
+    events.emit('load-started')
+    const { result } = await page.send('Runtime.evaluate', { expression: LOADED_ADDRESS, awaitPromise: true })
+    if (result.value !== address) return false
+    url = address
+    events.emit('load-finished', url)
+    settle()
+    return true
+  }
+
   return {
     async load(address: URL) {
       const document = address.href.split('#')[0]!
-      await prepare(document)
+      const isShown = !chosen && address.href === firstAddress
+      await prepare(document, { isShown })
       chosen = document
       await waitForLoad(address.href, async () => {
+        if (isShown && (await takeOver(address.href))) return
         const { errorText, loaderId } = await page.send('Page.navigate', { url: address.href })
         // Any other failure brings an error page, and counts when that one is there.
         if (errorText?.includes('ERR_ABORTED')) throw new Error(errorText)

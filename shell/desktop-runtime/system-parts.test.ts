@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { readBridgeValues } from './bridge-members'
 import { platformSwitches } from './browser-process'
 import { watchForHangs } from './hang-watch'
+import { addressOf } from './page-loads'
 import { lockAddress, takeSingleInstance } from './single-instance'
 import { errorDialog, folderDialog, openCommand, revealCommands, saveFileDialog } from './system-commands'
 import { systemFolder, systemLocale } from './system-facts'
@@ -48,7 +49,14 @@ test('without a display the window runs headless', () => {
     '--disable-gpu',
   ])
   expect(platformSwitches('linux', { WAYLAND_DISPLAY: 'wayland-0' })).toEqual(['--disable-gpu'])
-  expect(platformSwitches('win32', {})).toEqual([])
+  expect(platformSwitches('darwin', {})).toEqual([])
+})
+
+test.each([
+  { type: 'file' as const, value: '/c:/workbench/a page.html' },
+  { type: 'url' as const, value: 'file:///c:/workbench/a%20page.html' },
+])('the drive in $value is written as the browser writes it', (target) => {
+  expect(addressOf(target).href).toBe('file:///C:/workbench/a%20page.html')
 })
 
 test.each([

@@ -10,6 +10,7 @@ import type {
   WindowOptions,
 } from '../desktop-runtime/port'
 import { type FrontendPage, frontendTarget, waitForFrontendServer } from './frontend-page'
+import { WINDOW_SIZE } from './window-size'
 
 const PRODUCT_NAME = 'Vantorel Robotics'
 const MAX_LOAD_RETRIES = 10
@@ -155,8 +156,7 @@ export function createMainWindow(dependencies: Dependencies) {
   async function open({ deferFrontendLoad = false } = {}): Promise<ShellWindow> {
     const namespace = dependencies.distributionNamespace()
     const opened = runtime.openWindow({
-      width: 1440,
-      height: 960,
+      ...WINDOW_SIZE,
       minWidth: 1120,
       minHeight: 760,
       background: '#f4f6f1',

@@ -1,0 +1,38 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { expect, onTestFinished, test } from 'vitest'
+
+const WORKBENCH = pathToFileURL(join(import.meta.dirname, 'workbench.mjs')).href
+
+test.runIf(process.platform === 'linux')('of many starts at once, one goes on', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'starts-'))
+  const begin = join(folder, 'start.mjs')
+  writeFileSync(
+    begin,
+    `const { refuseSecondStart } = await import('${WORKBENCH}')
+     refuseSecondStart()
+     console.log('goes on')
+     setInterval(() => {}, 1000)`,
+  )
+  // Left behind by a start that was killed.
+  writeFileSync(join(folder, `vantorel-start-${process.getuid?.()}-18100-${process.pid}`), '')
+  const starts = Array.from({ length: 6 }, () => {
+    const { WEBUI_DESKTOP_BACKEND_PORT: _, ...env } = process.env
+    return spawn(process.execPath, [begin], { env: { ...env, TMPDIR: folder } })
+  })
+  onTestFinished(() => {
+    for (const start of starts) start.kill('SIGKILL')
+    rmSync(folder, { recursive: true, force: true })
+  })
+  const ends = starts.map(
+    (start) =>
+      new Promise<string>((resolve) => {
+        start.stdout.once('data', () => resolve('goes on'))
+        start.stderr.on('data', (text) => /already running/.test(String(text)) && resolve('refused'))
+      }),
+  )
+  expect((await Promise.all(ends)).sort()).toEqual(['goes on', ...Array(5).fill('refused')])
+})

@@ -1,0 +1,1 @@
+export const WINDOW_SIZE = { width: 1440, height: 960 }
