@@ -6,6 +6,7 @@ import { pathToFileURL } from 'node:url'
 import { createApplicationLife } from './application-life'
 import { debuggingWanted, hasDisplay, startBrowser } from './browser-process'
 import { type ChromiumWindow, openChromiumWindow } from './chromium-window'
+import { hangBox } from './hang-box'
 import { showMessageBox } from './message-box'
 import type { DesktopRuntime, MessageBoxOptions, WindowOptions } from './port'
 import { lockAddress, takeSingleInstance } from './single-instance'
@@ -79,34 +80,18 @@ export function createChromiumRuntime({ applicationFolder }: ChromiumRuntimeOpti
     lastTick = now
   }, CLOCK_MS)
 
-  async function messageBox(options: MessageBoxOptions, settled?: AbortSignal) {
-    if (hasDisplay()) return showMessageBox(options, locale, settled)
+  async function messageBox(
+    options: MessageBoxOptions,
+    { language = locale, settled }: { language?: string; settled?: AbortSignal } = {},
+  ) {
+    if (hasDisplay()) return showMessageBox(options, language, settled)
     console.error([options.title, options.message, options.detail].filter(Boolean).join('\n'))
     return options.cancelId
   }
 
   async function offerReload(window: ChromiumWindow, recovered: AbortSignal) {
-    const choice = await messageBox(
-      {
-        type: 'warning',
-        title: 'Vantorel Robotics',
-        ...(chinese
-          ? {
-              message: '窗口没有响应',
-              detail: '窗口中的按钮（包括停止按钮）现在不起作用。如果机械臂正在运动，请直接在设备上停止它。',
-              buttons: ['重新加载', '退出应用', '继续等待'],
-            }
-          : {
-              message: 'The window does not respond',
-              detail:
-                'Its buttons, the stop button included, do not work now. If an arm is moving, stop it at the device itself.',
-              buttons: ['Reload', 'Quit', 'Keep Waiting'],
-            }),
-        defaultId: 0,
-        cancelId: 2,
-      },
-      recovered,
-    )
+    const language = window.language() || locale
+    const choice = await messageBox(hangBox(language), { language, settled: recovered })
     if (recovered.aborted) return
     if (choice === 0) window.interruptAndReload()
     if (choice === 1) quitForCertain()

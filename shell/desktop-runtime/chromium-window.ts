@@ -28,6 +28,8 @@ interface Dependencies {
 export type ChromiumWindow = ShellWindow &
   LivingWindow & {
     keepDisplayAwake(wanted: boolean): void
+    /** The page's language as it was when the page answered last; empty before that. */
+    language(): string
     /** Reloads a page that is stuck in a script of its own. */
     interruptAndReload(): void
   }
@@ -39,6 +41,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
   let destroyed = false
   let closing = false
   let awake = false
+  let language = ''
   let lastTarget: PageTarget | null = null
   let content: Awaited<ReturnType<typeof attach>>
 
@@ -125,7 +128,10 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
     })
 
     const watch = watchForHangs({
-      ask: () => page.send('Runtime.evaluate', { expression: '0' }),
+      async ask() {
+        const { result } = await page.send('Runtime.evaluate', { expression: 'document.documentElement.lang' })
+        language = result.value
+      },
       mayBeSilent: () => !answering || dialogOpen,
       hung: (recovered) => hung(window, recovered),
     })
@@ -226,6 +232,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
       awake = wanted
       content.keepDisplayAwake(wanted)
     },
+    language: () => language,
     interruptAndReload() {
       content.page.tell('Runtime.terminateExecution')
       content.loads.reload().catch(() => {}) // Its failure is announced by 'load-failed'.
