@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { ActivityPage } from '../pages/activity/ActivityPage'
+import { CollectionPage } from '../pages/collection/CollectionPage'
 import { DataPage } from '../pages/dataset/DataPage'
 import { DevicePage } from '../pages/device/DevicePage'
 import { ModelPage } from '../pages/model/ModelPage'
@@ -51,7 +52,7 @@ export function RouteView({ route, onOpenCloudAuth }: { route: RouteId; onOpenCl
     case 'device':
       return <DevicePage />
     case 'collection':
-      return <DataPage initialMode="collect" />
+      return <CollectionPage />
     case 'data':
       return <DataPage />
     case 'model':

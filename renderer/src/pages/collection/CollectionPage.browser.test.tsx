@@ -31,6 +31,7 @@ let channels: EventTarget[]
 
 beforeEach(() => {
   setLanguage('en')
+  window.location.hash = '#/collection'
   localStorage.clear()
   listed = []
   answers = {
@@ -63,16 +64,15 @@ afterEach(() => {
 
 async function open() {
   const backend = connectBackend(answers)
-  const onDatasetBuilt = vi.fn()
   await render(
     <StrictMode>
-      <CollectionPage onBack={() => {}} onDatasetBuilt={onDatasetBuilt} />
+      <CollectionPage />
       <ActiveTaskNavigationModal />
       <ToastPortal />
     </StrictMode>,
   )
   const sent = (operation: string) => backend.changes.filter(([name]) => name === operation).length
-  return { ...backend, sent, onDatasetBuilt }
+  return { ...backend, sent }
 }
 
 /** What the live channel of the running recording says. */
@@ -221,15 +221,15 @@ test('the dataset of a recording that was started here is handed over once, anot
     listed = [{ ...RECORDING, recording_id: 'r2' }, ...listed]
     return listed[0]!
   }
-  const { onDatasetBuilt, trackAnalyticsEvent } = await open()
+  const { trackAnalyticsEvent } = await open()
   await expect.element(state('Recording')).toBeVisible()
   listed = [{ ...RECORDING, ...done }]
   await start()
   await expect.element(state('Recording')).toBeVisible()
   listed = [{ ...RECORDING, ...done, recording_id: 'r2', frame_count: 120 }]
   await expect.element(state('Collection complete')).toBeVisible()
-  expect(onDatasetBuilt).not.toHaveBeenCalled()
-  await expect.poll(() => onDatasetBuilt.mock.calls.length, soon).toBe(1)
+  expect(window.location.hash).toBe('#/collection')
+  await expect.poll(() => window.location.hash, soon).toBe('#/data?dataset_id=d1')
   const events = trackAnalyticsEvent.mock.calls.map(([name, { recording_id }]) => [name, recording_id])
   expect(events.filter(([name]) => String(name).startsWith('data_collect'))).toEqual([
     ['data_collect_complete', 'r1'],
@@ -238,13 +238,15 @@ test('the dataset of a recording that was started here is handed over once, anot
   ])
 })
 
-test('a recording that breaks off says why, also when some episodes were saved', async () => {
-  listed = [RECORDING]
+test('a recording that breaks off says why, and what of it was saved', async () => {
+  listed = [{ ...RECORDING, dataset_name: 'Noon' }]
   await open()
   await expect.element(state('Recording')).toBeVisible()
   const error = { code: 5019, user_message: 'The arm was unplugged' }
-  listed = [{ ...RECORDING, status: 'failed', phase: 'failed', frame_count: 300, error }]
+  answers['GET /api/datasets'] = [{ dataset_id: 'd', dataset_name: 'Noon', episode_count: 1 }]
+  listed = [{ ...listed[0], status: 'failed', phase: 'failed', frame_count: 300, error }]
   await expect.element(page.getByText('5019')).toBeVisible()
+  await expect.element(page.getByText('Saved as “Noon” with 1 episode.')).toBeVisible()
   await expect.element(page.getByLabelText('Dataset name *')).toHaveValue('')
 })
 

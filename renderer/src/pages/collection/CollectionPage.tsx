@@ -26,6 +26,7 @@ import { collectionPreviewsEnabled, firstOptionalNumber } from './collectionReco
 import { collectionPreviewCameras } from './previewCameras'
 import { RecordingForm } from './RecordingForm'
 import { RecordingStage } from './RecordingStage'
+import { SavedRecording } from './SavedRecording'
 import { useCollectionSettings } from './useCollectionSettings'
 import { useDisplayAwake } from './useDisplayAwake'
 import { useRecordingDraft } from './useRecordingDraft'
@@ -35,15 +36,8 @@ import { useRecordingStart } from './useRecordingStart'
 import { useRecordingWork } from './useRecordingWork'
 import '../../styles/collection.css'
 
-export interface CollectionPageProps {
-  /** Leaves the recording screen for the list of datasets. */
-  onBack: () => void
-  /** As `onBack`, with a new dataset: the list has to be read again. */
-  onDatasetBuilt: () => void
-}
-
 /** Records demonstrations into a new dataset. */
-export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) {
+export function CollectionPage() {
   const t = useT()
   const action = useAsyncAction()
   const work = useRecordingWork(action)
@@ -59,22 +53,20 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
   const settings = useCollectionSettings({ action, data, reload, recordingActive: recording })
   const { setup } = settings
   const { draft, touched, edit, clearDatasetName } = useRecordingDraft()
-  const [hasNewDataset, setHasNewDataset] = useState(false)
+  const [ended, setEnded] = useState<JsonObject | null>(null)
   const expert = useSyncExternalStore(subscribeToExpertSwitch, advancedSettingsVisible)
 
-  const handingOver = useRecordingOutcome({
+  const { handingOver, openDataset } = useRecordingOutcome({
     work,
     setup,
-    onDatasetBuilt,
-    onEnded(dataSaved) {
+    onDatasetBuilt: openDatasets,
+    onEnded(recording, dataSaved) {
       // The last command is history now.
       action.setError('')
       action.setMessage('')
-      if (dataSaved) {
-        setHasNewDataset(true)
-        // It would now name the dataset that was just made.
-        clearDatasetName()
-      }
+      setEnded(recording)
+      // It would now name the dataset that was just made.
+      if (dataSaved) clearDatasetName()
       void reload({ silent: true })
     },
   })
@@ -135,7 +127,7 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
         />
         <CollectionFooter>
           {handingOver && (
-            <Button variant="primary" onClick={() => onDatasetBuilt()}>
+            <Button variant="primary" onClick={openDataset}>
               {t('collection.footer.next')}
             </Button>
           )}
@@ -167,6 +159,9 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
   return (
     <div className="collection">
       <h1 className="visually-hidden">{t('collection.title')}</h1>
+      {ended && !recording && !starting && (
+        <SavedRecording recording={ended} datasets={data?.plan?.datasets ?? []} onOpen={openDatasets} />
+      )}
       {recording ? (
         <RecordingStage work={work} action={action} preview={preview} />
       ) : starting ? (
@@ -207,7 +202,7 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
         </div>
       )}
       {!recording && !starting && (
-        <CollectionFooter onBack={hasNewDataset ? onDatasetBuilt : onBack}>
+        <CollectionFooter onBack={() => openDatasets()}>
           {startHint && (
             <p id="collection-start-hint" role="status">
               {t(startHint)}
@@ -236,6 +231,9 @@ export function CollectionPage({ onBack, onDatasetBuilt }: CollectionPageProps) 
     </div>
   )
 }
+
+/** The list of datasets, or one of them. */
+const openDatasets = (id = '') => requestAppNavigation(id ? `#/data?dataset_id=${encodeURIComponent(id)}` : '#/data')
 
 const READINESS_TEXTS = {
   setup_missing: 'collection.readiness.setupMissing',

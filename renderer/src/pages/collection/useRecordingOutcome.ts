@@ -17,8 +17,8 @@ const HANDOFF_MS = 1400
 interface RecordingOutcomeOptions {
   work: RecordingWork
   setup: JsonObject
-  onEnded: (dataSaved: boolean) => void
-  onDatasetBuilt: () => void
+  onEnded: (recording: JsonObject, dataSaved: boolean) => void
+  onDatasetBuilt: (datasetId: string) => void
 }
 
 export function robotAnalyticsParams(setup: JsonObject) {
@@ -67,20 +67,22 @@ export function useRecordingOutcome({ work, setup, onEnded, onDatasetBuilt }: Re
     // Also when some episodes were saved before: the operator must know that there will be no more.
     if (failed)
       pushErrorToast(describeTaskErrorNotice(recording, t('collection.status.failed'))!, { key: 'collection:failed' })
-    onEnded(dataSaved)
+    onEnded(recording, dataSaved)
   })
   useEffect(() => {
     if (activeId) lastActiveId.current = activeId
     else if (state.records) tellEnd()
   }, [activeId, state.records])
 
-  const handingOver = collectionShouldAutoOpenDataset(find(startedId))
-  const handOver = useEffectEvent(onDatasetBuilt)
+  const started = find(startedId)
+  const handingOver = collectionShouldAutoOpenDataset(started)
+  const openDataset = () => onDatasetBuilt(collectionDatasetId(started))
+  const handOver = useEffectEvent(openDataset)
   useEffect(() => {
     if (!handingOver) return
     const timer = setTimeout(() => handOver(), HANDOFF_MS)
     return () => clearTimeout(timer)
   }, [handingOver])
 
-  return handingOver
+  return { handingOver, openDataset }
 }

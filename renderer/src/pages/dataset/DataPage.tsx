@@ -10,7 +10,6 @@ import type { InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { inlineNameConflictMessage } from '../../shared/nameEdit'
 import { asRecord } from '../../shared/records/record'
-import { CollectionPage } from '../collection/CollectionPage'
 import { DataDatasetListSection } from './DataDatasetListSection'
 import { DatasetDeleteModal } from './DatasetDeleteModal'
 import { DatasetDetail } from './DatasetDetail'
@@ -26,11 +25,10 @@ import { useDatasetMergeWorkspace } from './useDatasetMergeWorkspace'
 import { useDatasetReplayWorkspace } from './useDatasetReplayWorkspace'
 import '../../styles/dataset.css'
 
-export function DataPage({ initialMode = 'list' }: { initialMode?: 'list' | 'collect' }) {
+export function DataPage() {
   const t = useT()
   const { status, data, error, reload } = useResource(loadDatasets, [])
   const datasets = useMemo(() => datasetListItems({ datasets: asBucket(data?.datasets) }), [data])
-  const [mode, setMode] = useState(initialMode)
   const [selectedId, setSelectedId] = useState('')
   // The address goes on naming the dataset that it once opened.
   const [listReturned, setListReturned] = useState(false)
@@ -98,18 +96,6 @@ export function DataPage({ initialMode = 'list' }: { initialMode?: 'list' | 'col
   }
 
   function screen() {
-    // Before the list is there: a recording may be running, and its stop waits for nothing.
-    if (mode === 'collect') {
-      return (
-        <CollectionPage
-          onBack={() => setMode('list')}
-          onDatasetBuilt={() => {
-            setMode('list')
-            void reloadSilently()
-          }}
-        />
-      )
-    }
     if (error && status !== 'ready') {
       return <ScreenPlaceholder title={t('data.title')} error={error} onRetry={reload} />
     }
@@ -144,7 +130,9 @@ export function DataPage({ initialMode = 'list' }: { initialMode?: 'list' | 'col
           cards={buildDatasetCards(datasets, t)}
           busy={action.busy}
           canMerge={merge.canOpen}
-          onCollect={() => setMode('collect')}
+          onCollect={() => {
+            window.location.hash = '#/collection'
+          }}
           onImportHf={hub.openImport}
           onOpenMerge={merge.open}
           onOpenDataset={openDataset}
