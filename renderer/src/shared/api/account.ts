@@ -19,7 +19,7 @@ export const topupCredits = (order: JsonObject) => post('/api/account/credits/to
 export const getBillingWallet = () => get('/api/account/billing/wallet')
 export const getBillingOrders = (filter: JsonObject = {}) => get(`/api/account/billing/orders${queryString(filter)}`)
 export const getBillingOrder = (orderNo: string) => get(path`/api/account/billing/orders/${orderNo}`)
-export const syncBillingOrder = (orderNo: string) => post(path`/api/account/billing/orders/${orderNo}/sync`)
+export const syncBillingOrder = (orderNo: string) => post(path`/api/account/billing/orders/${orderNo}/sync`, {}, SOON)
 export const cancelBillingOrder = (orderNo: string) => post(path`/api/account/billing/orders/${orderNo}/cancel`)
 export const retryBillingCheckout = (orderNo: string) =>
   post(path`/api/account/billing/orders/${orderNo}/retry-checkout`)

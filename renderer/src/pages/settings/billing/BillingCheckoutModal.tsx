@@ -14,7 +14,8 @@ import { WeChatQrCode } from './WeChatQrCode'
 interface BillingCheckoutModalProps {
   target: BillingCheckoutTarget
   paymentOptions: BillingPaymentOption[]
-  selectedPaymentMethod: BillingPaymentMethod
+  /** Null when the region offers none. */
+  selectedPaymentMethod: BillingPaymentMethod | null
   pendingCheckout: PendingBillingCheckout | null
   paymentPageOpened: boolean
   /** An action of the screen runs. */
@@ -51,7 +52,6 @@ function ChoiceStage({
 }: StageProps) {
   const t = useT()
   const [agreed, setAgreed] = useState(false)
-  const selected = paymentOptions.find(({ id }) => id === selectedPaymentMethod) ?? paymentOptions[0]
   return (
     <Modal
       className="billing-checkout"
@@ -81,7 +81,7 @@ function ChoiceStage({
           <Button
             variant="primary"
             busy={creating}
-            disabled={!agreed || !selected?.available || Boolean(expiryError)}
+            disabled={!agreed || !selectedPaymentMethod || Boolean(expiryError)}
             onClick={onConfirm}
           >
             {t(creating ? 'settings.checkout.creating' : 'settings.checkout.confirm')}
@@ -91,7 +91,7 @@ function ChoiceStage({
     >
       <Summary
         name={target.label}
-        amount={packageAmountForPayment(target, selectedPaymentMethod, t)}
+        amount={selectedPaymentMethod ? packageAmountForPayment(target, selectedPaymentMethod, t) : t('common.unknown')}
         credits={target.credits}
       />
       {target.asksForExpiry && (
@@ -135,7 +135,6 @@ function PaymentStage({
   target,
   pending,
   paymentPageOpened,
-  selectedPaymentMethod,
   creating,
   onCheckStatus,
   onRetryOrder,
@@ -169,7 +168,7 @@ function PaymentStage({
               {t('settings.checkout.cancelOrder')}
             </Button>
           )}
-          <Button variant="secondary" data-autofocus onClick={onClose}>
+          <Button variant="secondary" onClick={onClose}>
             {t(over ? 'common.close' : 'settings.checkout.checkLater')}
           </Button>
         </>
@@ -179,12 +178,13 @@ function PaymentStage({
         name={pending.title || target.label}
         amount={
           amountMinor === null
-            ? packageAmountForPayment(target, selectedPaymentMethod, t)
+            ? packageAmountForPayment(target, pending.paymentMethod, t)
             : formatMoneyMinor(amountMinor, currency, t)
         }
         credits={pending.creditDelta ?? target.credits}
       />
-      <div className="billing-payment" aria-live="polite">
+      {/* Has the focus, so that a second Enter closes neither the dialog nor the code in it. */}
+      <div className="billing-payment" aria-live="polite" tabIndex={-1} data-autofocus>
         {awaitsPayment && <PaymentSurface pending={pending} opened={paymentPageOpened} />}
         <p className="status-badge" data-tone={TONES[status] ?? 'warn'}>
           {t(checkoutStatusKeys[status])}

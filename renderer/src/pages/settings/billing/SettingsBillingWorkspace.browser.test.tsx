@@ -1,5 +1,5 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { useAsyncAction } from '../../../shared/hooks/useAsyncAction'
@@ -10,9 +10,20 @@ import { connectBackend, later, nobodyThere, refusal } from '../../backend.fixtu
 import { readSettingsAccount, type SettingsData } from '../data/settingsData'
 import { SettingsBillingWorkspace } from './SettingsBillingWorkspace'
 
-const PACKAGE = { product_key: 'p1', product_type: 'grant', credits: 68493, amount_usd_minor: 199, label: 'Starter' }
+const PACKAGE = {
+  product_key: 'p1',
+  product_type: 'grant',
+  credits: 68493,
+  amount_usd_minor: 199,
+  amount_minor: 990,
+  label: 'Starter',
+}
 const TOP_UP = 'POST /api/account/credits/topup'
 const ORDERS = '/api/account/billing/orders'
+
+// Read when the page's code loads.
+vi.hoisted(() => vi.stubEnv('VITE_REGION_SERVICE_URL', 'https://region.example'))
+const region = later()
 
 let answers: Parameters<typeof connectBackend>[0]
 let account: Record<string, unknown>
@@ -33,6 +44,7 @@ beforeEach(() => {
     payment_methods: [{ payment_method_id: 'card', is_default: true }],
   }
   answers = {
+    'GET /timezone': () => region.answer,
     'GET /api/account/billing/products': { items: [PACKAGE] },
     'GET /api/account/billing/benefits': {},
     'GET /api/account/billing/consumption-records': [],
@@ -43,6 +55,7 @@ beforeEach(() => {
 })
 
 afterEach(() => {
+  localStorage.clear()
   dismissToast()
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
@@ -68,7 +81,7 @@ function Screen() {
 
 async function open() {
   const backend = connectBackend(answers, { openExternalUrl })
-  await render(
+  const screen = await render(
     <StrictMode>
       <Screen />
       <ToastPortal />
@@ -77,7 +90,7 @@ async function open() {
   // It waits for the catalog, without which nothing is sold.
   await expect.element(button('Enter code')).toBeEnabled()
   const sent = (operation: string) => backend.changes.filter(([name]) => name === operation).map(([, body]) => body)
-  return { ...backend, sent }
+  return { ...backend, sent, leave: screen.unmount }
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -213,21 +226,95 @@ test('a code is redeemed under one key until it is accepted or changed', async (
   expect(keys.join()).not.toMatch('SECRET')
 })
 
-test('a saved card is not charged twice when the answer was lost', async () => {
-  account.billing_provider = 'local'
-  answers[TOP_UP] = nobodyThere
-  const { sent } = await open()
+describe('a saved card', () => {
+  const paid = { order_no: 'A', product_key: 'p1', billing_status: 'paid' }
+  const charged = () => said('Credit top-up completed')
+  const keysOf = (orders: unknown[]) => orders.map((order) => (order as { idempotency_key: string }).idempotency_key)
+
+  const secondPressIsOver = () => new Promise((resolve) => setTimeout(resolve, 1000))
+
+  beforeEach(async () => {
+    await secondPressIsOver()
+    account.billing_provider = 'local'
+    account.credits_remaining = 500
+    answers['GET /api/account'] = () => account
+  })
+
+  test('is charged once by two presses, however fast the answer is', async () => {
+    answers[TOP_UP] = {}
+    const { sent } = await open()
+    await buy.click()
+    await charged()
+    await buy.click()
+    expect(sent(TOP_UP)).toHaveLength(1)
+    await secondPressIsOver()
+    await buy.click()
+    await expect.poll(() => sent(TOP_UP)).toHaveLength(2)
+    expect(new Set(keysOf(sent(TOP_UP))).size).toBe(2)
+  })
+
+  test.each([
+    { seen: 'the order', orders: [paid], credits: 500 },
+    { seen: 'the credits', orders: [], credits: 900 },
+  ])('is not charged again when $seen shows that a lost charge went through', async ({ orders, credits }) => {
+    answers[TOP_UP] = nobodyThere
+    const first = await open()
+    await buy.click()
+    await expect.poll(() => first.sent(TOP_UP)).toHaveLength(1)
+    await first.leave()
+
+    answers[`GET ${ORDERS}`] = orders
+    account.credits_remaining = credits
+    const { sent } = await open()
+    await secondPressIsOver()
+    await buy.click()
+    await charged()
+    expect(sent(TOP_UP)).toEqual([])
+  })
+
+  test('is charged again only after a question when nothing shows the lost charge, and under its key', async () => {
+    answers[TOP_UP] = nobodyThere
+    const first = await open()
+    await buy.click()
+    await expect.poll(() => first.sent(TOP_UP)).toHaveLength(1)
+    await first.leave()
+
+    answers[TOP_UP] = {}
+    const { sent } = await open()
+    await secondPressIsOver()
+    await buy.click()
+    await said('Pay again?')
+    expect(sent(TOP_UP)).toEqual([])
+    await button('Pay again').click()
+    await charged()
+    expect(sent(TOP_UP)).toEqual(first.sent(TOP_UP))
+  })
+})
+
+test('an order that was paid in the browser shows as paid when the operator comes back', async () => {
+  answers[`GET ${ORDERS}`] = [{ ...order('A', 'pending_payment'), status: 'pending_payment' }]
+  await open()
+  await page.getByRole('tab', { name: 'Transaction history' }).click()
+  await said('Awaiting payment')
+  answers[`GET ${ORDERS}`] = [{ ...order('A', 'fulfilled'), status: 'fulfilled' }]
+  reloadSettings.mockClear()
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(page.getByRole('cell', { name: 'Completed' })).toBeVisible()
+  expect(reloadSettings).toHaveBeenCalled()
+})
+
+test('a second Enter leaves the code to pay with on the screen', async () => {
+  answers[TOP_UP] = order('A', 'pending_payment', { payment_method: 'wxpay', wx_pay_qr: 'weixin://pay/A' })
+  answers[`POST ${ORDERS}/A/sync`] = answers[TOP_UP]
+  await open()
   await buy.click()
-  await expect.poll(() => sent(TOP_UP)).toHaveLength(1)
-  await expect.element(buy).toBeEnabled()
-  answers[TOP_UP] = {}
-  await buy.click()
-  await said('Credit top-up completed')
-  await buy.click()
-  await expect.poll(() => sent(TOP_UP)).toHaveLength(3)
-  const [lost, again, next] = sent(TOP_UP)
-  expect(again).toEqual(lost)
-  expect(next).not.toEqual(lost)
+  await agreement.click()
+  confirm.element().focus()
+  await userEvent.keyboard('{Enter}')
+  const code = page.getByAltText('WeChat payment QR code')
+  await expect.element(code).toBeVisible()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(code).toBeVisible()
 })
 
 test('a late answer about one order does not show up under another', async () => {
@@ -245,4 +332,22 @@ test('a late answer about one order does not show up under another', async () =>
   await new Promise((resolve) => requestAnimationFrame(resolve))
   await said('Package B')
   await gone('Package A')
+})
+
+// The last one: the region is looked up once for a page, and stays.
+test('the method that is listed, shown and ordered is one, also when the region becomes known late', async () => {
+  account.payment_options = [
+    { id: 'braintree', available: true, currency: 'USD' },
+    { id: 'wxpay', available: true, currency: 'CNY' },
+  ]
+  answers[TOP_UP] = order('A', 'pending_payment', { payment_method: 'wxpay', wx_pay_qr: 'weixin://pay/A' })
+  const { sent } = await open()
+  await buy.click()
+  await expect.element(page.getByRole('radio', { name: 'Secure web payment' })).toBeChecked()
+  await agreement.click()
+  region.give(Response.json({ country: 'CN' }))
+  await expect.element(page.getByRole('radio', { name: 'WeChat' })).toBeChecked()
+  await said('CNY ¥9.90')
+  await confirm.click()
+  await expect.poll(() => sent(TOP_UP)).toEqual([expect.objectContaining({ payment_method: 'wxpay' })])
 })

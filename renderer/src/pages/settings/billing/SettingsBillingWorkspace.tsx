@@ -1,19 +1,25 @@
 import { useEffect, useState } from 'react'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { type Language, useT } from '../../../shared/i18n'
+import type { JsonObject } from '../../../shared/records/record'
 import { useRegionCurrency } from '../../../shared/useRegionCurrency'
 import { type SettingsAccount, type SettingsData, settingsDateTimeText } from '../data/settingsData'
 import { BillingCheckoutModal } from './BillingCheckoutModal'
 import { BillingOrderDetail } from './BillingOrderDetail'
 import { createBillingMutationKeys } from './billingKeys'
 import { buildSettingsBillingViewModel } from './billingViewModel'
+import { ChargeAgainDialog } from './ChargeAgainDialog'
 import { SettingsBillingSection } from './SettingsBillingSection'
 import { useBillingCheckout } from './useBillingCheckout'
 import { type BillingTab, useBillingDetails } from './useBillingDetails'
 import { useBillingDocuments } from './useBillingDocuments'
 import { useBillingOrderDetail } from './useBillingOrderDetail'
 import { useBillingRedemption } from './useBillingRedemption'
+import { useSavedCardPurchase } from './useSavedCardPurchase'
+import { useUnsettledOrders } from './useUnsettledOrders'
 import '../../../styles/billing.css'
+
+const NO_ORDERS: JsonObject[] = []
 
 interface SettingsBillingWorkspaceProps {
   /** Its section is chosen. The workspace stays when another one is, and keeps its state. */
@@ -45,13 +51,17 @@ export function SettingsBillingWorkspace({
   const regionCurrency = useRegionCurrency()
   const [tab, setTab] = useState<BillingTab>('manage')
   const [keys] = useState(createBillingMutationKeys)
-  const { details, loading, reload } = useBillingDetails({
+  const {
+    details,
+    loading,
+    reload: reloadData,
+  } = useBillingDetails({
     active,
     signedIn: account.cloudSignedIn,
     tab,
     language,
   })
-  const reloadDetails = () => void reload({ silent: true })
+  const reloadDetails = () => void reloadData({ silent: true })
   const billing = buildSettingsBillingViewModel({
     account,
     data,
@@ -64,17 +74,26 @@ export function SettingsBillingWorkspace({
     formatDateTime: settingsDateTimeText,
   })
   const order = useBillingOrderDetail(details.orders)
-  const documents = useBillingDocuments(action, reloadSettings)
-  const redemption = useBillingRedemption(action, keys, () => {
+  const reload = () => {
     reloadSettings()
     reloadDetails()
+  }
+  const documents = useBillingDocuments(action, reloadSettings)
+  const redemption = useBillingRedemption(action, keys, reload)
+  const savedCard = useSavedCardPurchase({
+    action,
+    accountId: account.id,
+    balance: billing.balance,
+    orders: details.available.has('orders') ? details.orders : null,
+    reload,
   })
+  useUnsettledOrders(active ? details.orders : NO_ORDERS, reload)
   const checkout = useBillingCheckout({
     billing,
     orders: details.orders,
     regionCurrency,
     action,
-    keys,
+    savedCard,
     reloadSettings,
     reloadDetails,
     showHistory: () => setTab('history'),
@@ -99,6 +118,7 @@ export function SettingsBillingWorkspace({
         onDownload={documents.download}
         redemption={redemption}
       />
+      {savedCard.question && <ChargeAgainDialog {...savedCard.question} />}
       {checkout.dialog && <BillingCheckoutModal {...checkout.dialog} />}
     </>
   )

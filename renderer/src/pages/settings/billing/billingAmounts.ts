@@ -36,11 +36,13 @@ export function formatCredits(ledgerCredits: unknown, t: Translator): string {
   return credits === null ? t('common.unknown') : t('settings.unit.credits', { count: creditFigure(credits) })
 }
 
-/** The sign given stands before amounts that are not negative, as a gain or as a charge. */
+/** The sign given stands before amounts that are not negative, as a gain or as a charge. Nothing is no charge. */
 export function formatSignedCredits(ledgerCredits: unknown, sign: '+' | '-', t: Translator): string {
   const credits = signedNumber(ledgerCredits)
   if (credits === null) return t('common.unknown')
-  return `${credits < 0 ? '-' : sign}${formatCredits(Math.abs(credits), t)}`
+  const shownSign = credits < 0 ? '-' : sign
+  const isNothing = creditFigure(Math.abs(credits)) === '0'
+  return `${isNothing && shownSign === '-' ? '' : shownSign}${formatCredits(Math.abs(credits), t)}`
 }
 
 export function formatHours(value: unknown, t: Translator): string {

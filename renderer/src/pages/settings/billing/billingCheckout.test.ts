@@ -8,7 +8,7 @@ import {
 import { membershipAgreementUrl } from './membershipAgreementUrl'
 import { pendingCheckoutFromPayload } from './pendingCheckout'
 
-beforeEach(() => void vi.useFakeTimers())
+beforeEach(() => void vi.useFakeTimers({ now: new Date(2025, 1, 1) }))
 afterEach(() => void vi.useRealTimers())
 
 test.each([
@@ -60,7 +60,9 @@ test.each([
   ['duration', 'P30D', { expires_in: 'P30D' }],
   ['duration', 'P1DT2H', { expires_in: 'P1DT2H' }],
   ...['p30d', 'P', 'PT', 'P1DT'].map((value) => ['duration', value, 'duration_invalid'] as const),
+  ['duration', 'P0DT0H', 'duration_invalid'],
   ['date_time', '2025-02-30T10:00', 'date_time_invalid'],
+  ['date_time', '2025-01-31T23:59', 'date_time_invalid'],
   ['date_time', '2025-03-01T10:00', { expires_at: new Date(2025, 2, 1, 10).toISOString() }],
   ['date_time', ' ', 'required'],
   ['', 'P30D', 'required'],

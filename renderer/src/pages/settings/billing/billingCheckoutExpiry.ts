@@ -30,12 +30,13 @@ export function validateBillingCheckoutExpiry({ mode, value }: BillingCheckoutEx
   const text = value.trim()
   if (!mode || !text) return { valid: false, reason: 'required' }
   if (mode === 'duration') {
-    return DURATION.test(text)
+    // Nothing but zeros would expire at once.
+    return DURATION.test(text) && /[1-9]/.test(text)
       ? { valid: true, payload: { expires_in: text } }
       : { valid: false, reason: 'duration_invalid' }
   }
   const time = localTime(text)
-  return time
+  return time && time.getTime() > Date.now()
     ? { valid: true, payload: { expires_at: time.toISOString() } }
     : { valid: false, reason: 'date_time_invalid' }
 }

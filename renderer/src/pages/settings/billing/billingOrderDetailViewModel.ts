@@ -1,6 +1,6 @@
 import type { Translator } from '../../../shared/i18n'
-import type { JsonObject } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
+import { settingsDateTimeText } from '../data/settingsData'
 import { formatSignedCredits } from './billingAmounts'
 import {
   billingOrderDisplayStatus,
@@ -8,9 +8,8 @@ import {
   billingOrderPackageName,
   billingOrderStatusLabel,
   billingOrderTypeLabel,
-  billingPaymentAmount,
 } from './billingOrder'
-import type { BillingOrderTone } from './billingOrderRows'
+import { type BillingOrderTone, orderAmount, orderCredits } from './billingOrderRows'
 import { billingPaymentChannelLabel } from './billingPayment'
 import type { BillingOrderDetailState } from './useBillingOrderDetail'
 
@@ -26,7 +25,7 @@ export function buildBillingOrderDetail(
   t: Translator,
 ) {
   const value = (...keys: string[]) => keys.map((key) => str(order[key], '')).find(Boolean)
-  const time = (...keys: string[]) => dateText(value(...keys), t)
+  const time = (...keys: string[]) => settingsDateTimeText(value(...keys), t('common.unknown'))
   const displayStatus = billingOrderDisplayStatus(order)
   const status = billingOrderStatusLabel(displayStatus, t)
   const information = {
@@ -56,8 +55,8 @@ export function buildBillingOrderDetail(
           {
             title: t('settings.orderDetail.credits'),
             rows: [
-              [t('settings.orderDetail.paymentAmount'), moneyText(order, t)],
-              [credits, formatSignedCredits(value('credit_delta', 'creditDelta'), '+', t)],
+              [t('settings.orderDetail.paymentAmount'), orderAmount(order, t)],
+              [credits, orderCredits(order, t)],
             ],
           },
           {
@@ -75,16 +74,4 @@ export function buildBillingOrderDetail(
         ]
   const tone = TONES.find(([, statuses]) => statuses.includes(displayStatus.toLowerCase()))?.[0] ?? 'neutral'
   return { status, tone, groups }
-}
-
-function moneyText(order: JsonObject, t: Translator): string {
-  const { minor, currency } = billingPaymentAmount(order)
-  if (minor === null || !currency) return t('common.unknown')
-  return (minor / 100).toLocaleString(undefined, { style: 'currency', currency })
-}
-
-function dateText(value: string | undefined, t: Translator): string {
-  const time = new Date(value ?? '')
-  if (Number.isNaN(time.getTime())) return t('common.unknown')
-  return time.toLocaleString(undefined, { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' })
 }

@@ -40,7 +40,6 @@ function orderRow(order: JsonObject, index: number, t: Translator, formatDateTim
   const billingStatus = lowerText(order, 'billing_status', 'billingStatus')
   const rawStatus = billingStatus === 'review' ? 'pending' : status
   const refund = isRefund(order)
-  const creditDelta = signedNumber(firstPresent(order, 'credit_delta', 'creditDelta'))
   const paymentMethod = lowerText(order, 'payment_method', 'paymentMethod')
   const createdAt = firstPresent(order, 'created_at', 'createdAt')
   const paidAt = refund
@@ -51,8 +50,8 @@ function orderRow(order: JsonObject, index: number, t: Translator, formatDateTim
     key: orderNo || `billing-order-${index}`,
     orderNo,
     title: billingOrderPackageName(order, billingOrderNameFallback(order, t)),
-    amount: chargedAmount(order, refund, t),
-    credits: formatSignedCredits(refund && creditDelta ? -Math.abs(creditDelta) : creditDelta, '+', t),
+    amount: orderAmount(order, t),
+    credits: orderCredits(order, t),
     paymentChannel: billingPaymentChannelLabel(paymentMethod, t),
     paymentTime: paidAt == null ? t('common.unknown') : formatDateTime(paidAt),
     paymentTimestampMs,
@@ -86,7 +85,14 @@ function orderActions(order: JsonObject, orderNo: string, paymentMethod: string,
   }
 }
 
-function chargedAmount(order: JsonObject, refund: boolean, t: Translator): string {
+/** What the order gave, or what its refund took back. */
+export function orderCredits(order: JsonObject, t: Translator): string {
+  const credits = signedNumber(firstPresent(order, 'credit_delta', 'creditDelta'))
+  return formatSignedCredits(isRefund(order) && credits ? -Math.abs(credits) : credits, '+', t)
+}
+
+export function orderAmount(order: JsonObject, t: Translator): string {
+  const refund = isRefund(order)
   const { minor, currency } = billingPaymentAmount(order)
   const refunded = refund ? amountMinor(firstPresent(order, 'refunded_amount_minor', 'refundedAmountMinor')) : null
   const amount = refunded ?? minor

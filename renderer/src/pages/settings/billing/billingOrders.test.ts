@@ -79,6 +79,14 @@ test.each([
   expect(billingOrderHasRemoteDetail(order)).toBe(expected)
 })
 
+test('a refund takes credits and money back, in its row and in its details', () => {
+  const order = { type: 'refund', credit_delta: 68493, refunded_amount_minor: 199, payment_currency: 'USD' }
+  const [row] = buildBillingDetailRows([order], t, String)
+  const shown = buildBillingOrderDetail({ kind: 'order', order }, t).groups[1]!.rows.map(([, value]) => value)
+  expect(shown).toEqual(['-USD $1.99', '-100 credits'])
+  expect(shown).toEqual([row!.amount, row!.credits])
+})
+
 test('a redeemed code shows what it gave and when, and no payment', () => {
   const order = { status: 'granted', fulfilled_at: ' ', granted_at: '2025-03-01T10:00:00Z', credits: 68493 }
   const { groups, tone } = buildBillingOrderDetail({ kind: 'redemption', order }, t)

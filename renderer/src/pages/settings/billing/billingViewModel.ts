@@ -104,7 +104,7 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
     },
     redeemDisabled: !details.available.has('benefits') || busy || !cloudSignedIn,
   }
-  return { viewModel, sources, features: { creditTopupAvailable, hostedCheckout } }
+  return { viewModel, sources, balance, features: { creditTopupAvailable, hostedCheckout } }
 }
 
 const isPresent = <Value>(value: Value | null): value is Value => value !== null

@@ -13,7 +13,7 @@ import {
   validateBillingCheckoutExpiry,
 } from './billingCheckoutExpiry'
 import { type BillingCheckoutPollResult, billingCheckoutPollIsTerminal } from './billingCheckoutPoll'
-import { type BillingMutationKeys, newBillingIdempotencyKey } from './billingKeys'
+import { newBillingIdempotencyKey } from './billingKeys'
 import { findBillingOrderHistoryItem } from './billingOrder'
 import {
   type BillingPaymentMethod,
@@ -34,6 +34,7 @@ import {
   requirePaymentSurface,
 } from './pendingCheckout'
 import { useCheckoutStatusPoll } from './useCheckoutStatusPoll'
+import type { useSavedCardPurchase } from './useSavedCardPurchase'
 
 interface Dependencies {
   billing: SettingsBilling
@@ -41,7 +42,7 @@ interface Dependencies {
   orders: JsonObject[]
   regionCurrency: RegionCurrency
   action: AsyncAction
-  keys: BillingMutationKeys
+  savedCard: ReturnType<typeof useSavedCardPurchase>
   reloadSettings: () => void
   reloadDetails: () => void
   /** Where the operator learns about payment methods. */
@@ -54,9 +55,11 @@ interface Checkout {
   /** An order goes on being followed when its dialog was closed while it was being placed. */
   pending: PendingBillingCheckout | null
   paymentPageOpened: boolean
+  /** Grows each time that the operator is led to a payment, which is then looked after afresh. */
+  round: number
 }
 
-const CLOSED: Checkout = { open: false, target: null, pending: null, paymentPageOpened: false }
+const CLOSED: Checkout = { open: false, target: null, pending: null, paymentPageOpened: false, round: 0 }
 
 /** Buys credits: from the choice of a package to the day on which billing says that the order is fulfilled. */
 export function useBillingCheckout({
@@ -64,16 +67,21 @@ export function useBillingCheckout({
   orders,
   regionCurrency,
   action,
-  keys,
+  savedCard,
   reloadSettings,
   reloadDetails,
   showHistory,
 }: Dependencies) {
   const t = useT()
-  const [{ open, target, pending, paymentPageOpened }, setCheckout] = useState(CLOSED)
-  const [method, setMethod] = useState<BillingPaymentMethod>('wxpay')
+  const [{ open, target, pending, paymentPageOpened, round }, setCheckout] = useState(CLOSED)
+  const [wantedMethod, setWantedMethod] = useState<BillingPaymentMethod | null>(null)
   const [expiry, setExpiry] = useState(emptyBillingCheckoutExpirySelection)
   const turns = useRef({ last: 0, shown: 0 })
+
+  // The region may become known only now, and offer other methods: what is listed, shown and ordered stays one.
+  const offered = paymentOptionsForCurrency(sources.paymentOptions, regionCurrency)
+  const payable = offered.filter(({ available }) => available)
+  const method = (payable.find(({ id }) => id === wantedMethod) ?? payable[0])?.id ?? null
 
   const expiryValidity = target?.asksForExpiry ? validateBillingCheckoutExpiry(expiry) : null
   const expiryError = expiryValidity?.valid === false ? t(checkoutExpiryErrorKeys[expiryValidity.reason]) : ''
@@ -96,12 +104,11 @@ export function useBillingCheckout({
       void buyDirectly(next)
       return
     }
-    const option = paymentOptionsForCurrency(sources.paymentOptions, regionCurrency).find(({ available }) => available)
-    if (!option) {
+    if (!method) {
       pushToast(t('settings.checkout.noPaymentMethods'), 'warning')
       return
     }
-    setMethod(option.id)
+    setWantedMethod(null)
     setExpiry(emptyBillingCheckoutExpirySelection)
     setCheckout({ ...CLOSED, open: true, target: next })
   }
@@ -121,29 +128,20 @@ export function useBillingCheckout({
   }
 
   /** Charges the saved payment method at once. */
-  async function buyDirectly({ productKey }: BillingCheckoutTarget) {
-    if (!features.creditTopupAvailable || action.busy) return
+  async function buyDirectly(next: BillingCheckoutTarget) {
+    if (!features.creditTopupAvailable) return
     const saved = sources.paymentMethods.find(({ isDefault, is_default }) => (isDefault ?? is_default) === true)
     if (!saved) {
       pushToast(t('settings.payment.requiredForTopup'), 'warning')
       showHistory()
       return
     }
-    const scope = `topup:${productKey}`
-    const order = {
-      package_id: productKey,
-      payment_method_id: paymentMethodId(saved),
-      // Without it, a second try after a lost answer could charge twice.
-      idempotency_key: keys.billingMutationKey(scope),
-    }
-    if (!(await action.run(() => api.topupCredits(order), t('settings.packages.topupDone')))) return
-    keys.clearBillingMutationKey(scope)
-    reloadSettings()
+    await savedCard.buy(next, paymentMethodId(saved))
   }
 
   /** Places the order. Money moves only when the operator pays it. */
   async function confirm() {
-    if (!target || !features.creditTopupAvailable || action.busy) return
+    if (!target || !method || !features.creditTopupAvailable || action.busy) return
     await action.run(async () => {
       if (expiryValidity?.valid === false) throw new Error(expiryError)
       const answer = await api.topupCredits({
@@ -166,6 +164,7 @@ export function useBillingCheckout({
       ...taken,
       pending: order,
       paymentPageOpened: false,
+      round: shown.round + 1,
     }))
     if (order.paymentMethod !== 'braintree' || !isPayable(order)) return
     if (!(await openExternalPage(order.checkoutUrl))) throw new Error('Could not open the secure payment page.')
@@ -199,7 +198,7 @@ export function useBillingCheckout({
   }
 
   useCheckoutStatusPoll(
-    pending && !billingCheckoutPollIsTerminal(pending.status) ? pending.orderNo : null,
+    pending && !billingCheckoutPollIsTerminal(pending.status) ? `${pending.orderNo} ${round}` : null,
     async () => {
       if (!pending) return 'terminal'
       setStatus('polling_paused', 'awaiting_payment')
@@ -249,16 +248,14 @@ export function useBillingCheckout({
     dialog: open &&
       target && {
         target,
-        paymentOptions: pending
-          ? sources.paymentOptions
-          : paymentOptionsForCurrency(sources.paymentOptions, regionCurrency),
+        paymentOptions: offered,
         selectedPaymentMethod: method,
         pendingCheckout: pending,
         paymentPageOpened,
         creating: action.busy,
         expirySelection: expiry,
         expiryError,
-        onSelectPaymentMethod: setMethod,
+        onSelectPaymentMethod: setWantedMethod,
         onExpiryChange: setExpiry,
         onConfirm: confirm,
         onCheckStatus: () => pending && action.run(() => sync(pending)),

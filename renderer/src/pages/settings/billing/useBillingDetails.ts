@@ -78,7 +78,8 @@ async function loadBillingDetails(
   return { ...known, ...Object.fromEntries(parts), available }
 }
 
-function billingRows(answer: unknown): JsonObject[] {
+/** The records of any list that billing answers with. */
+export function billingRows(answer: unknown): JsonObject[] {
   const { items, trend } = asRecord(answer)
   const rows: unknown[] = [answer, items, trend].find(Array.isArray) ?? []
   return rows.map(asRecord).filter((row) => !Array.isArray(row) && Object.keys(row).length > 0)

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent } from 'react'
 import { type BillingCheckoutPollResult, startBillingCheckoutStatusPoll } from './billingCheckoutPoll'
 
-/** Follows an order as long as there is one to follow. */
+/** Follows an order as long as there is one to follow; another subject begins the checks afresh. */
 export function useCheckoutStatusPoll(
-  orderNo: string | null,
+  subject: string | null,
   ask: () => Promise<BillingCheckoutPollResult>,
   giveUp: () => void,
 ) {
@@ -11,7 +11,7 @@ export function useCheckoutStatusPoll(
   const onAttemptLimitReached = useEffectEvent(giveUp)
 
   useEffect(() => {
-    if (!orderNo) return
+    if (!subject) return
     const poller = startBillingCheckoutStatusPoll({
       poll: () => poll(),
       onAttemptLimitReached: () => onAttemptLimitReached(),
@@ -27,5 +27,5 @@ export function useCheckoutStatusPoll(
       window.removeEventListener('pageshow', poller.notifyForeground)
       document.removeEventListener('visibilitychange', onVisibility)
     }
-  }, [orderNo])
+  }, [subject])
 }

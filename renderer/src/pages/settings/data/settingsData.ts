@@ -1,3 +1,4 @@
+import { readCloudIdentity } from '../../../app/contexts/cloudIdentity'
 import { api, describeApiError } from '../../../shared/api'
 import {
   collectResourceWarnings,
@@ -63,6 +64,8 @@ export async function loadSettingsData(): Promise<SettingsData> {
 
 /** Who is signed in, and what may be done for them. */
 export interface SettingsAccount {
+  /** Names the account; empty while nobody is signed in. */
+  id: string
   /** The account's record; empty until it has been read. */
   record: JsonObject
   /** It is being read for the first time. */
@@ -90,7 +93,9 @@ export function readSettingsAccount(
   const accountAvailable = account.status !== 'error' && Object.keys(record).length > 0
   const email = profile.email ?? user.email ?? session.email
   const name = profile.username ?? user.name ?? user.displayName ?? session.username
+  const identity = readCloudIdentity(cloud)
   return {
+    id: identity.userId || identity.account,
     record,
     pending: account.status === 'idle' || account.status === 'loading',
     accountAvailable,

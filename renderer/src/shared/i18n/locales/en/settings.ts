@@ -23,6 +23,10 @@ export const settings = {
   'settings.billing.usageSource.included': 'Included quota',
   'settings.billing.usageSource.personal': 'Personal credits',
   'settings.billing.usageUnavailable': 'Usage details are unavailable right now.',
+  'settings.chargeAgain.body':
+    'The answer to your last purchase of “{name}” was lost, and neither your credits nor your orders show it yet. If it did go through, paying again charges the card twice.',
+  'settings.chargeAgain.confirm': 'Pay again',
+  'settings.chargeAgain.title': 'Pay again?',
   'settings.checkout.agreementLink': 'Vantorel Membership Service Agreement',
   'settings.checkout.agreementPrefix': 'I have read and agree to the',
   'settings.checkout.awaitingPayment': 'Waiting for payment…',

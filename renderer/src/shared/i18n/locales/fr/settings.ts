@@ -23,6 +23,10 @@ export const settings = {
   'settings.billing.usageSource.included': 'Quota inclus',
   'settings.billing.usageSource.personal': 'Crédits personnels',
   'settings.billing.usageUnavailable': 'Le détail de l’utilisation est indisponible pour le moment.',
+  'settings.chargeAgain.body':
+    'La réponse à votre dernier achat de « {name} » s’est perdue, et ni vos crédits ni vos commandes ne le montrent pour l’instant. S’il a bien abouti, payer à nouveau débitera la carte deux fois.',
+  'settings.chargeAgain.confirm': 'Payer à nouveau',
+  'settings.chargeAgain.title': 'Payer à nouveau ?',
   'settings.checkout.agreementLink': 'Vantorel Membership Service Agreement',
   'settings.checkout.agreementPrefix': 'J’ai lu et j’accepte le',
   'settings.checkout.awaitingPayment': 'En attente du paiement…',

@@ -23,6 +23,10 @@ export const settings = {
   'settings.billing.usageSource.included': 'プランに含まれる分',
   'settings.billing.usageSource.personal': '個人クレジット',
   'settings.billing.usageUnavailable': '現在、使用明細を表示できません。',
+  'settings.chargeAgain.body':
+    '前回の「{name}」の購入結果を受け取れませんでした。クレジット残高にも注文履歴にもまだ反映されていません。実際には支払いが完了していた場合、もう一度支払うとカードに二重に請求されます。',
+  'settings.chargeAgain.confirm': 'もう一度支払う',
+  'settings.chargeAgain.title': 'もう一度支払いますか？',
   'settings.checkout.agreementLink': 'Vantorel メンバーシップサービス規約',
   'settings.checkout.agreementPrefix': '次の規約を読み、同意します：',
   'settings.checkout.awaitingPayment': '支払いを待っています…',

@@ -22,6 +22,10 @@ export const settings = {
   'settings.billing.usageSource.included': '套餐内额度',
   'settings.billing.usageSource.personal': '个人积分',
   'settings.billing.usageUnavailable': '目前无法获取使用明细。',
+  'settings.chargeAgain.body':
+    '上次购买“{name}”的结果未能返回，目前积分余额和订单中都看不到这笔购买。如果那次其实已经付款成功，再次付款会重复扣款。',
+  'settings.chargeAgain.confirm': '再次付款',
+  'settings.chargeAgain.title': '再次付款？',
   'settings.checkout.agreementLink': '《Vantorel 会员服务协议》',
   'settings.checkout.agreementPrefix': '我已阅读并同意',
   'settings.checkout.awaitingPayment': '等待支付…',

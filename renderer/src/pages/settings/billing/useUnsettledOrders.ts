@@ -1,0 +1,45 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import type { JsonObject } from '../../../shared/records/record'
+import { lowerText } from './billingOrder'
+
+const UNPAID = ['created', 'pending_payment', 'payment_failed', 'pending']
+/** Paid, and on the way to the balance. */
+const UNDER_WAY = ['paid', 'fulfilling', 'review']
+const LOOK_INTERVAL_MS = 3000
+const LOOKS = 10
+
+const statusOf = (order: JsonObject) =>
+  lowerText(order, 'billing_status', 'billingStatus') || lowerText(order, 'status')
+
+/** Reads again when the operator comes back from paying elsewhere, and until the credits have arrived. */
+export function useUnsettledOrders(orders: JsonObject[], reload: () => void) {
+  const isUnderWay = orders.some((order) => UNDER_WAY.includes(statusOf(order)))
+  const isUnsettled = isUnderWay || orders.some((order) => UNPAID.includes(statusOf(order)))
+  const looks = useRef(0)
+  const readAgain = useEffectEvent(reload)
+
+  useEffect(() => {
+    if (!isUnsettled) return
+    const comeBack = () => {
+      if (document.visibilityState !== 'visible') return
+      looks.current = 0
+      readAgain()
+    }
+    window.addEventListener('focus', comeBack)
+    document.addEventListener('visibilitychange', comeBack)
+    return () => {
+      window.removeEventListener('focus', comeBack)
+      document.removeEventListener('visibilitychange', comeBack)
+    }
+  }, [isUnsettled])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new list is a reason to wait for the next one.
+  useEffect(() => {
+    if (!isUnderWay || looks.current >= LOOKS) return
+    const timer = setTimeout(() => {
+      looks.current++
+      readAgain()
+    }, LOOK_INTERVAL_MS)
+    return () => clearTimeout(timer)
+  }, [isUnderWay, orders])
+}
