@@ -1,14 +1,24 @@
 import { createHash } from 'node:crypto'
-import { unlinkSync } from 'node:fs'
+import { chmodSync, existsSync, openSync, statSync, unlinkSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { join } from 'node:path'
 
-/** One lock for each folder of user data, so that separate set-ups can run side by side. */
-export function lockAddress(platform: NodeJS.Platform, userData: string) {
+/** The shortest that any system allows for the address of a socket. */
+const LONGEST_ADDRESS = 103
+
+/**
+ * One lock for each folder of user data, so that separate set-ups can run side by side. It lies where only this user can
+ * write: another one could otherwise keep the workbench from starting, or load the page anew beside a moving arm.
+ */
+export function lockAddress(platform: NodeJS.Platform, userData: string, environment = process.env) {
   const name = `vantorel-${createHash('sha256').update(userData).digest('hex').slice(0, 20)}`
   if (platform === 'win32') return `\\\\.\\pipe\\${name}`
-  // Linux has sockets without a file: they vanish with their process and leave nothing stale.
-  return platform === 'linux' ? `\0${name}` : join(userData, 'instance.sock')
+  const { XDG_RUNTIME_DIR: runtimeFolder } = environment
+  const folder = runtimeFolder && existsSync(runtimeFolder) ? runtimeFolder : userData
+  const address = join(folder, name)
+  if (platform !== 'linux' || Buffer.byteLength(address) <= LONGEST_ADDRESS) return address
+  // The folder stays open for as long as this process lives, and has a short name as such.
+  return `/proc/self/fd/${openSync(folder, 'r')}/${name}`
 }
 
 type Answer = 'mine' | 'taken' | 'free'
@@ -32,6 +42,7 @@ function listen(address: string, onSecondLaunch: (argv: string[]) => void): Prom
     })
     server.listen(address, () => {
       server.unref()
+      if (!isPipe(address)) chmodSync(address, 0o600)
       resolve('mine')
     })
   })
@@ -47,21 +58,27 @@ function tellHolder(address: string): Promise<Answer> {
       resolve('taken')
     })
     socket.on('error', () => resolve('free'))
+    // Windows closes both directions at once, before the holder can answer.
+    socket.on('close', () => resolve('taken'))
   })
+}
+
+const isPipe = (address: string) => address.startsWith('\\\\.\\pipe')
+
+/** Names this very socket file; a later one at the same place has another stamp. */
+function stampOf(address: string) {
+  const file = isPipe(address) ? undefined : statSync(address, { bigint: true, throwIfNoEntry: false })
+  return file && `${file.ino} ${file.ctimeNs}`
 }
 
 /** False when another process holds the lock; that one has been told. */
 export async function takeSingleInstance(address: string, onSecondLaunch: (argv: string[]) => void): Promise<boolean> {
   for (;;) {
     if ((await listen(address, onSecondLaunch)) === 'mine') return true
+    const found = stampOf(address)
     if ((await tellHolder(address)) === 'taken') return false
-    // The holder ended just now, or left its socket file behind when it was killed.
-    if (!address.startsWith('\0')) {
-      try {
-        unlinkSync(address)
-      } catch {
-        // Another start has removed it.
-      }
-    }
+    // The holder ended just now, or left its socket file behind when it was killed. Another start may have seen that too,
+    // and hold the lock by now.
+    if (found && stampOf(address) === found) unlinkSync(address)
   }
 }

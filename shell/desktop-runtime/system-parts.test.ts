@@ -1,7 +1,7 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { readBridgeValues } from './bridge-members'
 import { platformSwitches } from './browser-process'
 import { watchForHangs } from './hang-watch'
@@ -90,15 +90,24 @@ test('a page gets usable values whatever the configuration is', () => {
   })
 })
 
-test('a socket file that a killed process left behind does not hold the lock', async () => {
+test.runIf(process.platform === 'linux').each([
+  { what: 'a short path', name: 'data' },
+  { what: 'a path that is too long for a socket', name: 'data'.repeat(40) },
+])('of many starts one holds the lock, for this user only, with $what and a killed holder', async ({ name }) => {
   const folder = mkdtempSync(join(tmpdir(), 'vantorel-lock-'))
-  const address = lockAddress('darwin', folder)
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const userData = join(folder, name)
+  mkdirSync(userData)
+  const address = lockAddress('linux', userData, {})
   writeFileSync(address, '')
   const heard = vi.fn()
-  expect(await takeSingleInstance(address, heard)).toBe(true)
-  expect(await takeSingleInstance(address, heard)).toBe(false)
+  const starts = await Promise.all(Array.from({ length: 20 }, () => takeSingleInstance(address, heard)))
+  expect(starts.filter((isFirst) => isFirst)).toHaveLength(1)
+  expect(heard).toHaveBeenCalledTimes(19)
   expect(heard).toHaveBeenCalledWith(process.argv)
-  rmSync(folder, { recursive: true })
+  const [lock] = readdirSync(userData)
+  expect(statSync(join(userData, lock!)).mode & 0o077).toBe(0)
+  expect(lockAddress('linux', userData, { XDG_RUNTIME_DIR: folder })).toBe(join(folder, lock!))
 })
 
 test('the downloads folder is the one that the desktop names', () => {
