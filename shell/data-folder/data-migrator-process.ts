@@ -49,7 +49,7 @@ export function createDataMigratorProcess({ context, logsRoot, log }: Dependenci
       const last = failedEvent('runtime_unavailable', 'managed backend runtime is unavailable')
       return Promise.resolve({ ok: false, exitCode: null, last })
     }
-    const logFile = createWriteStream(join(logsRoot(), 'data-migration.log'), { flags: 'a' })
+    const logFile = createWriteStream(join(logsRoot(), 'data-migration.log'), { flags: 'a', mode: 0o600 })
     // Neither a copy nor its outcome may depend on a log.
     logFile.on('error', () => {})
     const started = Date.now()

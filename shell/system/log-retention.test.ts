@@ -5,6 +5,7 @@ import {
   readFileSync,
   rmdirSync,
   rmSync,
+  statSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs'
@@ -74,4 +75,11 @@ test('a broken stream takes every chunk, reports once and resumes when it can wr
   await write('kept')
   expect(readFileSync(log, 'utf8')).toBe('kept')
   stream.end()
+})
+
+test.runIf(process.platform !== 'win32')('other users of the computer cannot read a log', async () => {
+  appendLog(log, 'from the shell')
+  const output = createRotatingLogStream(join(folder, 'backend.log'))
+  await finished(output.end('from the backend'))
+  for (const name of readdirSync(folder)) expect(statSync(join(folder, name)).mode & 0o077).toBe(0)
 })

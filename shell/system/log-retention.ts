@@ -6,6 +6,9 @@ import { Writable } from 'node:stream'
 export const DEFAULT_MAX_BYTES = 20 * 1024 * 1024
 export const DEFAULT_BACKUPS = 4
 
+/** Paths, names and addresses in a log are for the user alone. */
+const PRIVATE = 0o600
+
 interface Retention {
   maxBytes?: number
   backups?: number
@@ -34,7 +37,7 @@ export function rotateLogFile(
 export function appendLog(logPath: string, message: string) {
   mkdirSync(dirname(logPath), { recursive: true })
   rotateLogFile(logPath)
-  appendFileSync(logPath, `[${new Date().toISOString()}] ${message}\n`)
+  appendFileSync(logPath, `[${new Date().toISOString()}] ${message}\n`, { mode: PRIVATE })
 }
 
 /** A full disk costs the log line and nothing else: no start, no stop and no answer may depend on a log. */
@@ -64,7 +67,7 @@ export function createRotatingLogStream(
       rotateLogFile(logPath, { maxBytes, backups })
       size = logSize(logPath)
     }
-    await appendFile(logPath, chunk)
+    await appendFile(logPath, chunk, { mode: PRIVATE })
     size += chunk.length
     failing = false
   }

@@ -134,3 +134,11 @@ test('a start-up failure is shown in a native box when the window cannot show it
   expect(await mainWindow.showStartupFailure('No browser was found.')).toBe(false)
   expect(runtime.record.errorBoxes).toEqual([{ title: 'Vantorel Robotics', text: 'No browser was found.' }])
 })
+
+test('what the page writes to its console is logged without secrets', async () => {
+  const { log, window } = await openWindow()
+  window.fire('console', 'error', 'sign-in failed token=abc123', 'file:///home/ada/index.html', 7)
+  expect(log).toContain(
+    'renderer console level=error source=file:///home/<user>/index.html line=7 message=sign-in failed token=<redacted>',
+  )
+})

@@ -9,6 +9,7 @@ import type {
   ShellWindow,
   WindowOptions,
 } from '../desktop-runtime/port'
+import { redact } from '../system/redact'
 import { type FrontendPage, frontendTarget, waitForFrontendServer } from './frontend-page'
 import { WINDOW_SIZE } from './window-size'
 
@@ -169,7 +170,7 @@ export function createMainWindow(dependencies: Dependencies) {
     window.on('load-started', () => log('main window started loading frontend'))
     window.on('load-finished', () => log('main window finished loading frontend'))
     window.on('console', (level, message, source, line) =>
-      log(`renderer console level=${level} source=${source || '<unknown>'} line=${line} message=${message}`),
+      log(redact(`renderer console level=${level} source=${source || '<unknown>'} line=${line} message=${message}`)),
     )
     recoverLoads(window)
     window.on('close', dependencies.onClose)
