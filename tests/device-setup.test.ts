@@ -22,7 +22,9 @@ test('a new project’s arms and cameras are connected, and a cable pulled in be
   await button('Skip to setup').click()
 
   await button('Rescan').click()
-  await row('/dev/ttyACM1').getByRole('button', { name: 'Bind to leader' }).click()
+  await row('/dev/ttyACM1')
+    .getByRole('button', { name: /^Bind to leader/ })
+    .click()
   await row('/dev/ttyACM1').getByText('Bound').waitFor()
 
   const { ports } = await ask('GET', '/simulator/world')
@@ -35,7 +37,9 @@ test('a new project’s arms and cameras are connected, and a cable pulled in be
   await ask('PATCH', '/simulator/world', withLeader(true))
   await button('Rescan').click()
   await page.getByText('Connect the follower USB, then scan and bind it.').waitFor()
-  await row('/dev/ttyACM0').getByRole('button', { name: 'Bind to follower' }).click()
+  await row('/dev/ttyACM0')
+    .getByRole('button', { name: /^Bind to follower/ })
+    .click()
   await page.getByText('Leader and follower are bound.').waitFor()
 
   await button(/Bind cameras/).click()

@@ -54,6 +54,6 @@ test('arms are calibrated, tried, stopped above a dialog and released, with a ba
   await button(/Confirm teleop is normal/).click()
   await state('Teleop verification passed')
   expect((await ask('GET', '/api/setup')).readiness.teleop).toBe(true)
-  await button('Finish setup').click()
+  await button('Next').click()
   await page.getByRole('button', { name: /Bind cameras/, disabled: false }).waitFor()
 }, 120_000) // It waits for what real arms take their time for.

@@ -6,11 +6,13 @@ import { Notice } from '../../shared/kit/layout'
 
 interface DeviceAuthorizationFormProps {
   busy: boolean
+  /** What the operating system withholds. */
+  paths: readonly string[]
   /** Gives true when the operating system let the devices be used. */
   onSubmit: (password: string) => Promise<boolean>
 }
 
-export function DeviceAuthorizationForm({ busy, onSubmit }: DeviceAuthorizationFormProps) {
+export function DeviceAuthorizationForm({ busy, paths, onSubmit }: DeviceAuthorizationFormProps) {
   const t = useT()
   const [password, setPassword] = useState('')
 
@@ -22,7 +24,7 @@ export function DeviceAuthorizationForm({ busy, onSubmit }: DeviceAuthorizationF
 
   return (
     <Notice>
-      <p>{t('device.camera.authHint')}</p>
+      <p>{t('device.auth.required', { paths: paths.length > 0 ? `: ${paths.join(', ')}` : '' })}</p>
       <form className="device-authorization" onSubmit={submit}>
         <input
           type="password"

@@ -75,6 +75,7 @@ const button = (name: string | RegExp) => page.getByRole('button', { name, exact
 const alert = page.getByRole('alert')
 
 test('arms are chosen by one press, once, and by none on the card that is chosen already', async () => {
+  setup.robot_port = ''
   const { changes } = await open()
   // The card stands for the SO-100 as well, which would come with nothing bound.
   await button(/SOARM/).click()
@@ -96,11 +97,26 @@ test('arms are chosen by one press, once, and by none on the card that is chosen
   ])
 })
 
+test('other arms do not take what was set up away unasked', async () => {
+  setup.readiness = { model: true, calibration: true }
+  const { changes } = await open()
+  await button(/K330 DM/).dblClick()
+  await expect.element(page.getByText('serial ports, cameras and calibration must be completed again')).toBeVisible()
+  expect(changes).toEqual([])
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  await button(/K330 DM/).click()
+  await button('Reconfigure').click()
+  await expect.element(button(/K330 DM.*Selected/)).toBeVisible()
+  expect(changes).toHaveLength(1)
+})
+
 test('a save that the backend does not hold afterwards has failed, and the screen shows what it holds', async () => {
   answers['PUT /api/setup/ports'] = {}
   const { trackAnalyticsEvent } = await openPorts()
   await button('Rescan').click()
-  await button('Bind to leader').click()
+  await button(/^Bind to leader/)
+    .first()
+    .click()
   await expect.element(alert).toHaveTextContent('The backend did not confirm the device setup was saved.')
   await expect.element(page.getByText('Waiting to Be Bound')).toBeVisible()
   await expect.element(button('Next')).toBeDisabled()
@@ -113,7 +129,7 @@ test('a save that the backend does not hold afterwards has failed, and the scree
 test('arms that someone steers from afar are not bound anew', async () => {
   answers['GET /api/v1/edge/status'] = { peerState: 'connected', sessionId: 's1' }
   const { changes } = await openPorts()
-  await button('Unbind').click()
+  await button(/^Unbind/).click()
   await expect.element(page.getByText('A remote control session is active.')).toBeVisible()
   expect(changes).toEqual([])
 })
@@ -137,7 +153,7 @@ test('a stopped servo check asks no further servo, keeps no verdict, and a late 
     return asked.length === 2 ? second.answer : { responded: true }
   }
   await openPorts()
-  await button('Check servos').click()
+  await button(/^Check servos/).click()
   await button('Check').click()
   await expect.poll(() => asked.length).toBe(2)
   await button('Stop check').click()
@@ -154,11 +170,23 @@ test('a stopped servo check asks no further servo, keeps no verdict, and a late 
   expect(asked.map((body) => (body as { motor_id?: number }).motor_id)).toEqual([1, 2, 1, 2, 3, 4, 5, 6, undefined])
 })
 
+test('a servo check that was refused says nothing about the servos', async () => {
+  const busy = refusal(4007, 'setup.bridge_busy')
+  answers['POST /api/setup/servo-check'] = (body) => (Object(body).motor_id === 2 ? busy() : { responded: true })
+  const { changes } = await openPorts()
+  await button(/^Check servos/).click()
+  await button('Check').click()
+  await expect.element(alert).toHaveTextContent('The hardware is in use by another task.')
+  await expect.element(button('Check')).toBeEnabled()
+  expect(changes).toHaveLength(2)
+  expect(document.querySelector('[data-state="fault"]')).toBeNull()
+})
+
 test('an arm that could not be reached is remembered as not ready, and the reason is told', async () => {
   const gone = refusal(1, 'test.gone', 'The port is gone')
   answers['POST /api/setup/servo-check'] = (body) => (Object.hasOwn(Object(body), 'servos') ? keep({}) : gone())
   const { changes } = await openPorts()
-  await button('Check servos').click()
+  await button(/^Check servos/).click()
   await button('Check').click()
   await expect.element(alert).toHaveTextContent('The port is gone')
   const silent = expect.objectContaining({ responded: false })
@@ -202,7 +230,7 @@ test('the keyboard keeps its place from step to step and through a scan', async 
   await expect.element(page.getByRole('heading', { name: 'Select Serial Port' })).toHaveFocus()
   ;(button('Rescan').element() as HTMLElement).focus()
   await userEvent.keyboard('{Enter}')
-  await expect.element(button('Bind to leader')).toBeVisible()
+  await expect.element(button(/^Bind to leader/)).toBeVisible()
   await expect.element(button('Rescan')).toHaveFocus()
 })
 
@@ -236,7 +264,7 @@ test('cameras that were numbered anew keep their places, and nothing else is sav
   const second = later()
   answers['GET /api/setup/cameras'] = () => second.answer
   await button('Rescan').click()
-  await expect.element(button('Unbind').first()).toBeDisabled()
+  await expect.element(button(/^Unbind/).first()).toBeDisabled()
   second.give(found(camera('/dev/video0', 'side'), camera('/dev/video2', 'top')))
   await expect.element(page.getByText('Device setup saved')).toBeVisible()
   expect(changes).toEqual([

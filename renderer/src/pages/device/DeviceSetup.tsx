@@ -1,6 +1,7 @@
 import { FileWarning } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { api } from '../../shared/api'
+import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import type { DevicePortBindingRole } from '../../shared/device/deviceGuide'
 import { deviceAuthorizationGuidance } from '../../shared/device/guidance'
 import { deviceGuideFamily } from '../../shared/device/guides'
@@ -12,6 +13,7 @@ import { useT } from '../../shared/i18n'
 import { IconButton } from '../../shared/kit/Button'
 import { Notice } from '../../shared/kit/layout'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
+import { NoActiveProject } from '../../shared/NoActiveProject'
 import type { ProjectPurpose } from '../../shared/project'
 import type { JsonObject } from '../../shared/records/record'
 import { DeviceCameraStep } from './cameras/DeviceCameraStep'
@@ -30,9 +32,10 @@ import { DeviceConnectionSection } from './ports/DeviceConnectionSection'
 import { ServoCheckModal } from './ports/ServoCheckModal'
 import { usePortBindingWorkflow } from './ports/usePortBindingWorkflow'
 import { useServoCheck } from './ports/useServoCheck'
+import { ResetSetupDialog } from './ResetSetupDialog'
 import { DeviceStepper } from './steps/DeviceStepper'
 import { loadDevicePageData } from './steps/devicePageData'
-import { buildStepperCells, type SetupStep, visibleSetupSteps } from './steps/deviceSteps'
+import { buildStepperCells, enteredStep, type SetupStep, visibleSetupSteps } from './steps/deviceSteps'
 import { useSetupSaves } from './steps/useSetupSaves'
 import { useDeviceProfileWorkflow } from './useDeviceProfileWorkflow'
 import { useKeptFocus } from './useKeptFocus'
@@ -44,15 +47,23 @@ interface DeviceSetupProps {
 
 const NO_SETUP: JsonObject = {}
 
+/** The step that the link to this screen asked for. */
+const linkedStep = (): SetupStep => (routeQueryValue('step') === 'ports' ? 'ports' : 'model')
+
 /** The device setup of one project; another project begins with a fresh one. */
 export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   const t = useT()
   const action = useAsyncAction()
   const device = useResource(loadDevicePageData, [])
-  const [step, setStep] = useState<SetupStep>('model')
+  const [step, setStep] = useState<SetupStep>(linkedStep)
+  const [entered, setEntered] = useState(false)
   const [servoDialogRole, setServoDialogRole] = useState<DevicePortBindingRole | null>(null)
 
   const setup = device.data?.setup ?? NO_SETUP
+  if (device.data && !entered) {
+    setEntered(true)
+    setStep(enteredStep(step, setup, purpose))
+  }
   const followerOnly = purpose === 'remote_teleop'
   const softwareSetup = isSoftwareDeviceSetup(setup)
   const family = deviceGuideFamily(setupRobotType(setup))
@@ -77,7 +88,7 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
     canRuntime: device.data?.canRuntime,
     followerOnly,
   })
-  const servos = useServoCheck(setup)
+  const servos = useServoCheck(setup, step === 'ports' && runtime.arms.atRest)
   const cameraScan = useCameraScan(step === 'camera')
   const busy = action.busy || saves.saving
   const keptFocus = useKeptFocus(step, busy)
@@ -126,19 +137,28 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
     )
   }
 
+  // Arms that were left at work come before the question whose they are.
+  if (!projectId && runtime.arms.atRest) return <NoActiveProject />
+
   const authorization = deviceAuthorizationGuidance({
     setup,
     cameras: cameraScan.answer,
     cameraAccess: device.data.cameraAccess,
   })
-  const pendingPaths = authorization.pendingPaths.length > 0 ? `: ${authorization.pendingPaths.join(', ')}` : ''
   const diagnostics = (
-    <IconButton
-      icon={<FileWarning aria-hidden />}
-      label={t('device.diagnostics.export')}
-      disabled={busy}
-      onClick={runtime.exportDeviceDiagnostics}
-    />
+    <>
+      <IconButton
+        icon={<FileWarning aria-hidden />}
+        label={t('device.diagnostics.export')}
+        disabled={busy}
+        onClick={runtime.exportDeviceDiagnostics}
+      />
+      {busy && (
+        <p className="device-footer__waiting" role="status">
+          {t('device.waiting')}
+        </p>
+      )}
+    </>
   )
   const previousStep = (of: SetupStep) => {
     const steps = visibleSetupSteps(purpose).map(({ id }) => id)
@@ -158,7 +178,9 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
         current={step}
         onSelect={runtime.requestDeviceStep}
       />
-      {authorization.required && <Notice>{t('device.auth.required', { paths: pendingPaths })}</Notice>}
+      {authorization.required && (
+        <DeviceAuthorizationForm busy={busy} paths={authorization.pendingPaths} onSubmit={submitAuthorization} />
+      )}
       {device.error && <Notice tone="bad">{device.error}</Notice>}
       {step === 'model' && (
         <DeviceModelSection
@@ -204,15 +226,17 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
           cameraScan={cameraScan}
           family={family}
           busy={busy}
-          authorization={
-            authorization.required && <DeviceAuthorizationForm busy={busy} onSubmit={submitAuthorization} />
-          }
+          authorizationRequired={authorization.required}
           footerAccessory={diagnostics}
           onBack={() => runtime.requestDeviceStep(previousStep('camera'))}
+          onOpenStep={runtime.requestDeviceStep}
         />
       )}
       <DeviceRuntimeDialogs runtime={runtime} />
-      {servoDialogRole && (
+      {profile.question && (
+        <ResetSetupDialog busy={busy} onClose={profile.question.cancel} onConfirm={profile.question.confirm} />
+      )}
+      {servoDialogRole && step === 'ports' && (
         <ServoCheckModal
           role={servoDialogRole}
           chips={servos.chips[servoDialogRole]}
@@ -232,7 +256,7 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
           onSkip={guide.close}
           onFinish={() => {
             guide.close()
-            setStep('ports')
+            setStep(enteredStep('ports', setup, purpose))
           }}
         />
       )}

@@ -4,8 +4,8 @@ import { api } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
-import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
 import { ErrorNotice } from '../../shared/kit/layout'
+import { ResetSetupDialog } from './ResetSetupDialog'
 
 interface DeviceSetupFailureProps {
   action: AsyncAction
@@ -35,20 +35,7 @@ export function DeviceSetupFailure({ action, error, onRetry }: DeviceSetupFailur
       <Button variant="secondary" onClick={() => setAsking(true)}>
         {t('device.reset.action')}
       </Button>
-      {asking && (
-        <ConfirmDialog
-          title={t('device.reset.title')}
-          hint={t('device.reset.hint')}
-          confirmLabel={t('device.reset.action')}
-          confirmTone="danger"
-          busy={action.busy}
-          cancelDisabled={action.busy}
-          onClose={() => setAsking(false)}
-          onConfirm={resetInvalidSetup}
-        >
-          <p>{t('device.reset.warning')}</p>
-        </ConfirmDialog>
-      )}
+      {asking && <ResetSetupDialog busy={action.busy} onClose={() => setAsking(false)} onConfirm={resetInvalidSetup} />}
     </div>
   )
 }

@@ -270,6 +270,7 @@ test('what was learned of other arms is forgotten with them', async () => {
   await shows('Error')
   await button(/Pair device/).click()
   await button(/K330 RS/).click()
+  await button('Reconfigure').click()
   await button(/K330 RS.*Selected/).click()
   await button(/Teleop check/).click()
   await shows('Device ready')

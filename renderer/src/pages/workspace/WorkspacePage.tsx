@@ -2,9 +2,9 @@ import { api } from '../../shared/api'
 import { loadOptionalResources } from '../../shared/api/tolerant'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
-import { EmptyState, ErrorNotice } from '../../shared/kit/layout'
-import { PanelCard } from '../../shared/kit/PanelCard'
+import { ErrorNotice } from '../../shared/kit/layout'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
+import { NoActiveProject } from '../../shared/NoActiveProject'
 import { projectAssetTimeText } from '../../shared/project'
 import { projectRecordId } from '../../shared/projectList'
 import { asRecord, type JsonObject } from '../../shared/records/record'
@@ -29,14 +29,7 @@ export function WorkspacePage() {
 
   if (status !== 'ready') return <ScreenPlaceholder title={t('workspace.title')} error={error} onRetry={reload} />
   if (!projectId) {
-    return (
-      <PanelCard className="workspace-empty">
-        <EmptyState title={t('workspace.empty.title')} message={t('workspace.empty.body')} />
-        <a className="button" data-variant="primary" href="#/project">
-          {t('workspace.goProjects')}
-        </a>
-      </PanelCard>
-    )
+    return <NoActiveProject />
   }
 
   const assets = asRecord(workspace.assets)

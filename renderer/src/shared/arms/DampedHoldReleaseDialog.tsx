@@ -1,9 +1,14 @@
 import { Check } from 'lucide-react'
 import { useId, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { api } from '../api'
+import { isK330DmFollower, isK330RsFollower } from '../device/profiles'
+import { setupRobotType } from '../device/setup'
+import { useResource } from '../hooks/useResource'
 import { useT } from '../i18n'
 import { Button } from '../kit/Button'
 import { useDialogFocus } from '../kit/openDialogs'
+import { asRecord } from '../records/record'
 
 interface DampedHoldReleaseDialogProps {
   title: string
@@ -21,6 +26,8 @@ export function DampedHoldReleaseDialog({ title, body, confirmLabel, busy, onCon
   const bodyId = useId()
   const container = useRef<HTMLDivElement>(null)
   useDialogFocus(container)
+  const robotType = setupRobotType(asRecord(useResource(api.getSetup, []).data))
+  const isOnCan = isK330RsFollower(robotType) || isK330DmFollower(robotType)
 
   return createPortal(
     <div className="dialog-backdrop">
@@ -33,18 +40,18 @@ export function DampedHoldReleaseDialog({ title, body, confirmLabel, busy, onCon
         aria-describedby={bodyId}
         tabIndex={-1}
       >
-        <header className="dialog__header">
+        <div className="dialog__header">
           <small>{t('device.teleop.dampedHold.eyebrow')}</small>
           {/* Not the button: whoever presses the stop's key once more must not let the arm drop. */}
           <h2 id={titleId} tabIndex={-1} data-autofocus>
             {title}
           </h2>
-        </header>
+        </div>
         <div className="dialog__body">
           <p id={bodyId}>{body}</p>
-          <small>{t('device.teleop.dampedHold.detail')}</small>
+          {isOnCan && <small>{t('device.teleop.dampedHold.detail')}</small>}
         </div>
-        <footer className="dialog__footer">
+        <div className="dialog__footer">
           <Button
             variant="primary"
             icon={<Check aria-hidden />}
@@ -54,7 +61,7 @@ export function DampedHoldReleaseDialog({ title, body, confirmLabel, busy, onCon
           >
             {confirmLabel}
           </Button>
-        </footer>
+        </div>
       </div>
     </div>,
     document.body,

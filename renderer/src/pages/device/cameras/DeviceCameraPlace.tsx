@@ -40,6 +40,7 @@ export function DeviceCameraPlace({ place, number, scanning, busy, actions }: De
         {boundTo && (
           <Button variant="secondary" compact disabled={busy} onClick={() => actions.onClearCamera(role)}>
             {t('device.camera.unbind')}
+            <span className="visually-hidden"> · {label}</span>
           </Button>
         )}
         <p data-missing={missing}>{boundTo || t(place.promptKey)}</p>

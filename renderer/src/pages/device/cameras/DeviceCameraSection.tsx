@@ -20,8 +20,8 @@ interface DeviceCameraSectionProps {
   errorMessage: string
   /** A bound camera is not plugged in. */
   disconnected: boolean
-  /** Asks for the right to use the cameras; absent when nothing is missing. */
-  authorization: ReactNode
+  /** The setup ends with this step. */
+  finishes: boolean
   /** Empty when the step can be left. */
   blockedReason: string
   footerAccessory: ReactNode
@@ -43,7 +43,7 @@ export function DeviceCameraSection({
   busy,
   errorMessage,
   disconnected,
-  authorization,
+  finishes,
   blockedReason,
   footerAccessory,
   actions,
@@ -69,7 +69,6 @@ export function DeviceCameraSection({
         </DeviceStepHeading>
         {errorMessage && <Notice tone="bad">{errorMessage}</Notice>}
         {disconnected && <Notice tone="warning">{t('device.camera.disconnectedHint')}</Notice>}
-        {authorization}
         <div className="device-cameras">
           <figure className="device-cameras__layout">
             <CameraLayoutDrawing family={family} layout={layout} bound={{ front: front!, secondary: secondary! }} />
@@ -101,7 +100,7 @@ export function DeviceCameraSection({
         }
         blockedReason={blockedReason}
         primaryAction={{
-          label: t('device.model.nextShort'),
+          label: t(finishes ? 'device.camera.continueComplete' : 'device.model.nextShort'),
           onClick: actions.onContinue,
           disabled: blockedReason !== '',
           title: blockedReason || undefined,

@@ -2,9 +2,11 @@ import { type ReactNode, useState } from 'react'
 import type { DeviceGuideFamily } from '../../../shared/device/guides'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
+import { ConfirmDialog } from '../../../shared/kit/ConfirmDialog'
 import type { ProjectPurpose } from '../../../shared/project'
 import type { JsonObject } from '../../../shared/records/record'
 import type { CameraBindingRole } from '../steps/deviceBindingDraft'
+import type { SetupStep } from '../steps/deviceSteps'
 import type { SetupSaves } from '../steps/useSetupSaves'
 import { cameraStepBlocker } from './cameraBindings'
 import { buildCameraPlace } from './cameraStepViewModel'
@@ -26,16 +28,17 @@ interface DeviceCameraStepProps {
   cameraScan: ReturnType<typeof useCameraScan>
   family: DeviceGuideFamily
   busy: boolean
-  authorization: ReactNode
+  authorizationRequired: boolean
   footerAccessory: ReactNode
   onBack: () => void
+  onOpenStep: (step: SetupStep) => void
 }
 
 export function DeviceCameraStep({
   cameraScan,
   family,
   busy,
-  authorization,
+  authorizationRequired,
   footerAccessory,
   onBack,
   ...setupOptions
@@ -63,7 +66,7 @@ export function DeviceCameraStep({
     setup,
     scan: cameraScan.scan,
     secondaryRole,
-    authorizationRequired: Boolean(authorization),
+    authorizationRequired,
   })
 
   function previewFailed(cameraId: string) {
@@ -83,7 +86,7 @@ export function DeviceCameraStep({
         busy={busy}
         errorMessage={cameraScan.error}
         disconnected={cameraScan.scan.disconnected.length > 0}
-        authorization={authorization}
+        finishes={exit.finishes}
         blockedReason={busy ? t('common.loading') : blocker ? t(blocker) : ''}
         footerAccessory={footerAccessory}
         actions={{
@@ -112,6 +115,18 @@ export function DeviceCameraStep({
           onHide={guide.hide}
           onSelectLayout={guide.select}
           onApply={guide.apply}
+        />
+      )}
+      {exit.skipQuestion && (
+        <ConfirmDialog
+          title={t('device.camera.skip')}
+          hint={t('device.camera.skipWarning')}
+          confirmLabel={t('device.camera.skip')}
+          confirmTone="danger"
+          busy={busy}
+          cancelDisabled={busy}
+          onClose={exit.skipQuestion.cancel}
+          onConfirm={exit.skipQuestion.confirm}
         />
       )}
       {customPlace && (

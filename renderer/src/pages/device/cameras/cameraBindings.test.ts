@@ -25,7 +25,13 @@ test.each([
     front: ['/dev/video2', 'top'],
     side: ['/dev/video0', 'side'],
   },
-  { case: 'a new identity at the same place', cameras: { '/dev/video0': 'new' }, front: ['/dev/video0', 'new'] },
+  { case: 'another camera has taken the place of one that is gone', cameras: { '/dev/video0': 'new' }, front: null },
+  {
+    case: 'named anew by macOS',
+    cameras: { '/dev/video0': 'new' },
+    platform: 'darwin',
+    front: ['/dev/video0', 'new'],
+  },
   {
     case: 'the side camera has only taken the number of the top one',
     cameras: { '/dev/video0': 'side' },
@@ -34,8 +40,8 @@ test.each([
   },
   { case: 'a camera without an identity proves nothing', cameras: { '/dev/video0': '' }, front: null },
   { case: 'pulled out', cameras: {}, front: null },
-])('cameras after a scan, $case', ({ cameras, front, side = ['/dev/video2', 'side'] }) => {
-  const refreshed = refreshedCameraBindings(normalizeDeviceSetupDraft(BOUND), scanOf(cameras), 'side')
+])('cameras after a scan, $case', ({ cameras, platform, front, side = ['/dev/video2', 'side'] }) => {
+  const refreshed = refreshedCameraBindings(normalizeDeviceSetupDraft(BOUND), scanOf(cameras, platform), 'side')
   const { camera_front_index, camera_front_stable_id, camera_wrist_index, camera_wrist_stable_id } = refreshed ?? {}
   expect(refreshed && [camera_front_index, camera_front_stable_id]).toEqual(front)
   if (refreshed) expect([camera_wrist_index, camera_wrist_stable_id]).toEqual(side)
@@ -47,6 +53,7 @@ test.each([
   [{ camera_wrist_index: null }, 'device.camera.selectSide'],
   [{ camera_wrist_index: null, camera_wrist_role: 'gripper' }, 'device.camera.selectWrist'],
   [{ camera_wrist_index: null, camera_setup_skipped: true }, null],
+  [{ camera_front_index: '', camera_wrist_index: null, camera_setup_skipped: true }, null],
   [{ camera_wrist_index: '/dev/video0', camera_wrist_stable_id: null }, 'device.camera.continueDifferentCameras'],
   [{ camera_wrist_index: '/dev/video0' }, 'device.camera.continueDifferentCameras'],
   [{ camera_wrist_stable_id: 'top' }, 'device.camera.continueDifferentCameras'],

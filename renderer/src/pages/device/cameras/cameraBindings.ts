@@ -99,15 +99,21 @@ export function withCameraBinding(
  * The scanned camera that a place is bound to. Linux may number cameras anew at every start, so a camera that is
  * plugged in elsewhere by now is found by its identity, and the one that has taken its number is not mistaken for it.
  */
-export function boundCamera(cameras: readonly unknown[], draft: DeviceSetupDraft, role: CameraBindingRole): unknown {
+export function boundCamera(
+  { cameras, platform }: Pick<CameraScan, 'cameras' | 'platform'>,
+  draft: DeviceSetupDraft,
+  role: CameraBindingRole,
+): unknown {
   const { source, stableId } = cameraBinding(draft, role)
-  const other = cameraBinding(draft, role === 'front' ? 'secondary' : 'front')
   if (!source) return undefined
   const atSource = cameras.findLast((camera) => cameraSourceId(camera) === source)
   if (!stableId || cameraStableId(atSource) === stableId) return atSource
   const sameIdentity = cameras.filter((camera) => cameraStableId(camera) === stableId)
   if (sameIdentity.length === 1) return sameIdentity[0]
-  return cameraStableId(atSource) === other.stableId ? undefined : atSource
+  // macOS names a camera anew each time it is plugged in. Elsewhere, another identity is another camera.
+  const other = cameraBinding(draft, role === 'front' ? 'secondary' : 'front')
+  const isNamedAnew = platform === 'darwin' && cameraStableId(atSource) !== other.stableId
+  return isNamedAnew || cameraStableId(atSource) === '' ? atSource : undefined
 }
 
 /** The setup with what a scan tells anew of the bound cameras; null when it told nothing new. */
@@ -116,11 +122,11 @@ export function refreshedCameraBindings(
   scan: CameraScan,
   secondaryRole: SecondaryCameraRole,
 ): DeviceSetupDraft | null {
-  const cameras = bindableCameras(scan)
+  const bindable = { ...scan, cameras: bindableCameras(scan) }
   const roles = ['front', 'secondary'] as const
   return roles.reduce<DeviceSetupDraft | null>((refreshed, role) => {
     const binding = cameraBinding(draft, role)
-    const camera = boundCamera(cameras, draft, role)
+    const camera = boundCamera(bindable, draft, role)
     const [source, stableId] = [cameraSourceId(camera), cameraStableId(camera)]
     if (!stableId || (source === binding.source && stableId === binding.stableId)) return refreshed
     return withCameraBinding(refreshed ?? draft, role, { ...binding, source, stableId }, secondaryRole)
@@ -169,6 +175,7 @@ export function cameraStepBlocker({
   const secondary = cameraBinding(draft, 'secondary')
   const needsSecondary = !draft.camera_setup_skipped
   if (authorizationRequired) return 'device.camera.continueAuthorize'
+  if (draft.camera_setup_skipped && !front.source && !secondary.source) return null
   if (!front.source) return 'device.camera.selectFront'
   if (needsSecondary && !secondary.source) return selectCameraKey('secondary', secondaryRole)
   const isSame = front.source === secondary.source || (front.stableId && front.stableId === secondary.stableId)

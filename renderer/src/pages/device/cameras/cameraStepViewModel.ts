@@ -37,7 +37,7 @@ export function buildCameraPlace(
   { draft, scan, secondaryRole, failedPreviews }: CameraStepOptions,
 ) {
   const binding = cameraBinding(draft, role)
-  const idOfBound = (of: CameraBindingRole) => cameraSourceId(boundCamera(scan.cameras, draft, of))
+  const idOfBound = (of: CameraBindingRole) => cameraSourceId(boundCamera(scan, draft, of))
   const chosen = idOfBound(role)
   const taken = idOfBound(role === 'front' ? 'secondary' : 'front')
   const options = deviceCameraBindingOptions(bindableCameras(scan))
@@ -48,7 +48,8 @@ export function buildCameraPlace(
     role,
     labelKey: cameraLabelKey(role, secondaryRole),
     promptKey: selectCameraKey(role, secondaryRole),
-    missing: binding.source !== '' && scan.disconnected.includes(role),
+    // Another camera may have taken the number of the one that is gone.
+    missing: binding.source !== '' && (scan.disconnected.includes(role) || (scan.platform !== '' && !chosen)),
     /** Empty while the place has no camera. */
     boundTo: options.find(({ id }) => id === chosen)?.label ?? binding.source,
     cards: deviceCameraPreviewCards(scan.cameras, failedPreviews).map((card): CameraCard => {

@@ -9,6 +9,7 @@ import {
   normalizeDeviceSetupDraft,
 } from '../../../shared/device/setup'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
+import { useT } from '../../../shared/i18n'
 import { asRecord, type JsonObject, num, str } from '../../../shared/records/record'
 import {
   type CameraBindingRole,
@@ -61,6 +62,7 @@ const BOUND_FIELDS = {
 
 /** Binds the cameras to their places and sets how they film. */
 export function useCameraBindingWorkflow({ action, saves, projectId, setup, cameraScan }: CameraBindingOptions) {
+  const t = useT()
   const [rescanning, setRescanning] = useState(false)
   const saved = normalizeDeviceSetupDraft(setup)
   const secondaryRole = cameraLayoutSecondaryRole(cameraLayoutFromSetup(setup))
@@ -85,6 +87,7 @@ export function useCameraBindingWorkflow({ action, saves, projectId, setup, came
     if (!refreshed) return
     const payload = buildDeviceCameraPayload(refreshed)
     await saves.change({
+      successMessage: t('device.save.sent'),
       save: async () => {
         await api.saveCamera(payload)
         await saves.confirm(payload, ['camera_front_index', 'camera_wrist_index', ...STABLE_IDS])

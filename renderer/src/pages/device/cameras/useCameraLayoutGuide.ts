@@ -22,6 +22,7 @@ export function useCameraLayoutGuide(setup: JsonObject, saves: SetupSaves) {
   async function apply() {
     const payload = buildDeviceCameraPayload({
       ...draft,
+      camera_setup_skipped: false,
       camera_setup_mode: 'front_side',
       camera_wrist_role: cameraLayoutSecondaryRole(selection),
     })
@@ -29,7 +30,7 @@ export function useCameraLayoutGuide(setup: JsonObject, saves: SetupSaves) {
       stage: 'camera',
       save: async () => {
         await api.saveCamera(payload)
-        await saves.confirm(payload, ['camera_setup_mode', 'camera_wrist_role'])
+        await saves.confirm(payload, ['camera_setup_mode', 'camera_setup_skipped', 'camera_wrist_role'])
       },
     })
     if (result?.ok) setOpen(false)

@@ -66,7 +66,7 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
           <ArmsPanel state={calibrated} picture={<PoseDrawing family={step.family} arms={step.arms} pose="work" />}>
             <div>
               <Button
-                variant="secondary"
+                variant={calibrated.tone === 'good' ? 'secondary' : 'primary'}
                 icon={<RotateCcw aria-hidden />}
                 disabled={busy}
                 onClick={calibration.recalibrate}

@@ -25,6 +25,7 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
   const robotType = setupRobotType(setup)
   const family = deviceGuideFamily(robotType)
   const isDm = isK330DmFollower(robotType)
+  const compensates = arms.holder === 'device-gravity'
   const isAtWork = ['preparing', 'active', 'stopping'].includes(teleopState)
   const startsNow = teleopState === 'ready'
   const zeroError = startsNow ? describeTaskErrorNotice(arms.tasks.sessionZero.error) : null
@@ -35,7 +36,7 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
         {softwareSetup && arms.atRest && <Notice tone="good">{t('device.software.active')}</Notice>}
         {softwareSetup && isDm && arms.atRest && <Notice>{t('device.software.dmHardwareOnly')}</Notice>}
         {isDm && !softwareSetup && arms.atRest && <GravityCompensationCard runtime={runtime} />}
-        {arms.holder === 'device-gravity' ? (
+        {compensates ? (
           <GravityCompensationPanel arms={arms} />
         ) : (
           <ArmsPanel
@@ -78,19 +79,22 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
         leadingAccessory={footerAccessory}
         helpLink={{ label: t('device.footer.howTeleop'), href: deviceTeleopGuideUrl(family) }}
         summary={arms.atRest && nextStep()}
+        blockedReason={compensates ? t('device.gravity.stopFirst') : undefined}
         primaryAction={{
-          label: t(
-            runtime.purpose === 'action_playback'
-              ? 'device.teleop.outcome.success.cta.playback'
-              : 'device.teleop.outcome.success.cta',
-          ),
+          label: t(finishKey()),
           onClick: runtime.finishSetupAndContinue,
-          disabled: busy || teleopState !== 'verified',
+          disabled: busy || teleopState !== 'verified' || compensates,
           title: teleopState === 'verified' ? undefined : t('device.footer.teleopBlocked'),
         }}
       />
     </>
   )
+
+  function finishKey() {
+    if (runtime.purpose === 'action_playback') return 'device.teleop.outcome.success.cta.playback'
+    // The cameras are still to come, but not to arms that exist in software alone.
+    return softwareSetup ? 'device.teleop.outcome.success.cta' : 'common.next'
+  }
 
   function nextStep() {
     switch (teleopState) {

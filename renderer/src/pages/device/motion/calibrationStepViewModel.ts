@@ -31,6 +31,7 @@ import type { ProjectPurpose } from '../../../shared/project'
 import type { JsonObject } from '../../../shared/records/record'
 import type { ArmPose } from '../drawings/MovingArmDrawing'
 import type { ArmsState } from './ArmsPanel'
+import { teleopJudgedAbnormal } from './teleopStepViewModel'
 import type { CalibrationMethod } from './useCalibrationWorkflow'
 
 interface CalibrationStepInput {
@@ -66,7 +67,7 @@ export function buildCalibrationStep(input: CalibrationStepInput, t: Translator)
     family,
     arms: armsOf(followerOnly),
     running: atWork ? runningCalibration(input, family, isRunning, t) : null,
-    calibrated: !atWork && isReady ? calibratedArms(family, followerOnly, t) : null,
+    calibrated: !atWork && isReady ? calibratedArms(setup, family, followerOnly, t) : null,
     hint: t(`device.calibration.productHint${family === 'k330' ? 'K330' : 'So'}${followerOnly ? 'Follower' : ''}`),
     canChooseMethod: isSoArmFollower(robotType) && !isSoftwareDeviceSetup(setup),
     lastEnding: calibrationJobId(job) && !calibrationIsCompleted(job) ? lastEnding(job, family, followerOnly, t) : null,
@@ -131,7 +132,16 @@ function soArmPrompt(job: JsonObject, t: Translator): string {
   return key ? t(key) : calibrationPrompt(job, '')
 }
 
-function calibratedArms(family: DeviceGuideFamily, followerOnly: boolean, t: Translator): ArmsState {
+function calibratedArms(
+  setup: SetupRecord,
+  family: DeviceGuideFamily,
+  followerOnly: boolean,
+  t: Translator,
+): ArmsState {
+  if (teleopJudgedAbnormal(setup)) {
+    const label = `${t('device.step.teleop')}: ${t('device.teleop.result.abnormalTitle')}`
+    return { tone: 'bad', label, detail: t('device.teleop.result.abnormalBody') }
+  }
   const detailKey =
     family === 'k330'
       ? (`device.calibration.k330.prompt.complete${followerOnly ? 'Follower' : ''}` as const)

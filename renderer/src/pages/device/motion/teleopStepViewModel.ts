@@ -13,6 +13,7 @@ import {
   sessionZeroIsTerminal,
 } from '../../../shared/device/workflowRecords'
 import type { Translator } from '../../../shared/i18n'
+import { firstPresent, str } from '../../../shared/records/record'
 import type { ArmsState } from './ArmsPanel'
 
 export type TeleopReadinessState =
@@ -44,6 +45,11 @@ export function teleopReadinessState({ tasks, setup, starting, stopping }: Teleo
   }
   if (readiness.teleop) return 'verified'
   return readiness.calibration || isSoftwareDeviceSetup(setup) ? 'ready' : 'blocked'
+}
+
+/** Whether the operator saw the follower do something else than the leader, and nothing has been measured since. */
+export function teleopJudgedAbnormal(setup: SetupRecord): boolean {
+  return str(firstPresent(setup ?? {}, 'teleop_result', 'teleopResult'), '').toLowerCase() === 'abnormal'
 }
 
 const TONES: Record<TeleopReadinessState, ArmsState['tone']> = {

@@ -8,11 +8,10 @@ import type { Resource } from '../../../shared/hooks/useResource'
 import { useT } from '../../../shared/i18n'
 import { useActionToastFeedback } from '../../../shared/kit/toast'
 import type { ProjectPurpose } from '../../../shared/project'
-import { firstPresent, str } from '../../../shared/records/record'
 import type { DevicePageData } from '../steps/devicePageData'
 import { enteredStep, type SetupStep } from '../steps/deviceSteps'
 import { reportCalibrationEnd, reportCalibrationStart } from './calibrationReports'
-import { teleopReadinessState } from './teleopStepViewModel'
+import { teleopJudgedAbnormal, teleopReadinessState } from './teleopStepViewModel'
 import { useArmsWork } from './useArmsWork'
 import { useCalibrationWorkflow } from './useCalibrationWorkflow'
 import { useGravityWorkflow } from './useGravityWorkflow'
@@ -75,7 +74,6 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
     starting: arms.starting === 'device-teleop',
     stopping: arms.stopping,
   })
-  const judgedAbnormal = str(firstPresent(setup, 'teleop_result', 'teleopResult'), '').toLowerCase() === 'abnormal'
 
   function requestDeviceStep(requested: SetupStep) {
     const entered = enteredStep(requested, setup, purpose)
@@ -108,7 +106,7 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
     gravity,
     calibrationStepError: Boolean(calibrationError ?? observationErrors.calibration),
     teleopStepError:
-      judgedAbnormal ||
+      teleopJudgedAbnormal(setup) ||
       teleopState === 'failed' ||
       Boolean(
         observationErrors.motion ?? observationErrors.sessionZero ?? describeTaskErrorNotice(tasks.sessionZero.error),
@@ -116,6 +114,8 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
     requestDeviceStep,
     finishSetupAndContinue() {
       if (purpose === 'action_playback') window.location.hash = '#/activity'
+      // Arms that exist in software alone have no real cameras around them.
+      else if (softwareSetup) window.location.hash = '#/data'
       else setStep('camera')
     },
     exportDeviceDiagnostics: () => action.run(api.downloadSetupDiagnostics, t('device.diagnostics.exported')),

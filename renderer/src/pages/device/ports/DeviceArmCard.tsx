@@ -8,6 +8,8 @@ import type { ArmConnection } from './portsStepViewModel'
 import { ServoCheckStatusLine } from './ServoCheckStatusLine'
 import type { DeviceServoChip } from './useServoCheck'
 
+const TONES = { unbound: 'neutral', unseen: 'neutral', found: 'good', missing: 'bad' } as const
+
 interface DeviceArmCardProps {
   arm: ArmConnection
   family: DeviceGuideFamily
@@ -21,7 +23,7 @@ interface DeviceArmCardProps {
 }
 
 export function DeviceArmCard({
-  arm: { role, port, missing },
+  arm: { role, port, state },
   family,
   servoChips,
   waiting,
@@ -31,19 +33,21 @@ export function DeviceArmCard({
   onOpenServoCheck,
 }: DeviceArmCardProps) {
   const t = useT()
+  const name = t(role === 'leader' ? 'device.ports.leaderUsb' : 'device.ports.followerUsb')
   return (
     <PanelCard as="article" className="device-arm">
-      <ConnectionDrawing family={family} arm={role} plugged={port !== '' && !missing} />
-      <h3>{t(role === 'leader' ? 'device.ports.leaderUsb' : 'device.ports.followerUsb')}</h3>
-      <p className="status-badge" data-waiting={waiting} data-tone={missing ? 'bad' : port ? 'good' : 'neutral'}>
+      <ConnectionDrawing family={family} arm={role} plugged={state === 'found'} />
+      <h3>{name}</h3>
+      <p className="status-badge" data-waiting={waiting} data-tone={TONES[state]}>
         {port || t(role === 'leader' ? 'device.ports.waitLeader' : 'device.ports.waitFollower')}
       </p>
       {/* What the servos said last counts for nothing once the cable is gone. */}
-      {port && !missing && <ServoCheckStatusLine chips={servoChips} />}
+      {port && state !== 'missing' && <ServoCheckStatusLine chips={servoChips} />}
       {port && (
         <div className="device-arm__actions">
           <Button variant="secondary" disabled={busy} onClick={() => onRebind(role)}>
             {t('device.ports.rebind')}
+            <span className="visually-hidden"> · {name}</span>
           </Button>
           <Button
             variant="secondary"
@@ -52,6 +56,7 @@ export function DeviceArmCard({
             onClick={() => onOpenServoCheck(role)}
           >
             {t('device.servoCheck.action')}
+            <span className="visually-hidden"> · {name}</span>
           </Button>
         </div>
       )}

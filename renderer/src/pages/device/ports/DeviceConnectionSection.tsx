@@ -51,12 +51,13 @@ export function DeviceConnectionSection({
   onContinue,
 }: DeviceConnectionSectionProps) {
   const t = useT()
-  const { arms, rows, bindingRole, scanned } = step
+  const { arms, rows, bindingRole, complete, scanned } = step
   const bindable = rows.filter(({ state, canBind }) => state === 'bindable' && canBind)
   const followerOnly = arms.length === 1
-  const complete = followerOnly ? 'device.ports.bindingCompleteFollower' : 'device.ports.bindingComplete'
   // One arm has no order to keep, and an arm without its cable is not "bound" to anyone who reads it.
-  const note = bindingRole ? !followerOnly && 'device.ports.bindingPending' : !step.missing && complete
+  const bound = complete && !step.missing
+  const boundNote = followerOnly ? 'device.ports.bindingCompleteFollower' : 'device.ports.bindingComplete'
+  const note = bindingRole ? !followerOnly && 'device.ports.bindingPending' : bound && boundNote
   return (
     <>
       <section className="device-step">
@@ -65,9 +66,9 @@ export function DeviceConnectionSection({
           hint={t(step.hint)}
           failed={step.missing}
         >
-          {/* The next step until there is something to bind. */}
+          {/* The next step until there is something to bind, or a driver to install. */}
           <Button
-            variant={bindingRole && bindable.length === 0 ? 'primary' : 'secondary'}
+            variant={bindingRole && bindable.length === 0 && !canDriverUnavailable ? 'primary' : 'secondary'}
             icon={<RefreshCw aria-hidden />}
             busy={scanning}
             disabled={busy}
@@ -123,7 +124,7 @@ export function DeviceConnectionSection({
         primaryAction={{
           label: t('device.model.nextShort'),
           onClick: onContinue,
-          disabled: busy || bindingRole !== null,
+          disabled: busy || !complete,
         }}
       />
     </>
@@ -167,6 +168,7 @@ function ConnectionListRow({ row, isOnlyChoice, bindingRole, busy, onBind }: Con
           onClick={() => onBind(row.value)}
         >
           {t(bindingRole === 'leader' ? 'device.ports.bindLeader' : 'device.ports.bindFollower')}
+          <span className="visually-hidden"> · {row.value}</span>
         </Button>
       )}
       {(row.state === 'leader' || row.state === 'follower') && (

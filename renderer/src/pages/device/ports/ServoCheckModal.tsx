@@ -16,6 +16,13 @@ const JOINT_KEYS = {
   gripper: 'device.servoCheck.joint.gripper',
 } as const
 
+const STATE_KEYS = {
+  idle: null,
+  loading: 'device.servoCheck.running',
+  ok: 'device.servoCheck.responds',
+  fault: 'device.can.noResponse',
+} as const
+
 const MARKS = {
   idle: <Minus aria-hidden />,
   loading: <LoaderCircle className="spinner" aria-hidden />,
@@ -48,14 +55,18 @@ export function ServoCheckModal({ role, chips, running, onClose, onStop, onRun }
       }
     >
       <ul className="servo-check">
-        {chips.map(({ id, name, state }) => (
-          <li key={id} data-state={state}>
-            {MARKS[state]}
-            <span>
-              #{id} {name in JOINT_KEYS ? t(JOINT_KEYS[name as keyof typeof JOINT_KEYS]) : name}
-            </span>
-          </li>
-        ))}
+        {chips.map(({ id, name, state }) => {
+          const stateKey = STATE_KEYS[state]
+          return (
+            <li key={id} data-state={state}>
+              {MARKS[state]}
+              <span>
+                #{id} {name in JOINT_KEYS ? t(JOINT_KEYS[name as keyof typeof JOINT_KEYS]) : name}
+                {stateKey && <small>{t(stateKey)}</small>}
+              </span>
+            </li>
+          )
+        })}
       </ul>
       <ServoCheckStatusLine chips={chips} />
     </Modal>

@@ -73,6 +73,29 @@ test.each([
   expect([step.bindingRole, step.missing, described]).toEqual([role, missing, rows])
 })
 
+test.each([
+  { case: 'nobody has looked', scan: { serialPorts: null, canInterfaces: null }, states: ['unseen', 'unseen'] },
+  { case: 'both are there', scan: { serialPorts: SERIAL, canInterfaces: CAN }, states: ['found', 'found'] },
+  {
+    case: 'the channel does not answer',
+    scan: { serialPorts: SERIAL, canInterfaces: { interfaces: [{ channel: 'can0', status: 'no_response' }] } },
+    states: ['found', 'unseen'],
+  },
+  {
+    case: 'both are gone',
+    scan: { serialPorts: [], canInterfaces: { interfaces: [] } },
+    states: ['missing', 'missing'],
+  },
+])('bound arms, $case', ({ scan, states }) => {
+  const step = buildPortsStep({ ...K330_RS, leader_port: '/dev/a', robot_port: 'can0' }, false, scan, t)
+  expect(step.arms.map(({ state }) => state)).toEqual(states)
+})
+
+test('arms that nobody has chosen are not called bound', () => {
+  const { complete, hint } = buildPortsStep({}, false, { serialPorts: null, canInterfaces: null }, t)
+  expect([complete, hint]).toEqual([false, 'device.model.selectPrompt'])
+})
+
 test('"no port found" needs a scan of the kind that is wanted', () => {
   const scanned = (setup: object, serialPorts: string[] | null, canInterfaces: object | null) =>
     buildPortsStep({ ...K330_RS, ...setup }, false, { serialPorts, canInterfaces }, t).scanned

@@ -4,7 +4,6 @@ import {
   devicePortBindingCandidateProjections,
 } from '../../../shared/device/bindingCandidates'
 import {
-  boundSerialPortMissingAfterScan,
   type DevicePortBindingRole,
   devicePortBindingTransport,
   nextDevicePortBindingRole,
@@ -29,16 +28,19 @@ export interface ConnectionRow extends DeviceConnectionCandidate {
 export interface ArmConnection {
   role: DevicePortBindingRole
   port: string
-  missing: boolean
+  /** Whether it is plugged in; "unseen" as long as nobody has looked, or while it does not answer. */
+  state: 'unbound' | 'unseen' | 'found' | 'missing'
 }
 
 export interface PortsStepViewModel {
   arms: ArmConnection[]
   /** The arm that the next port is bound to. */
   bindingRole: DevicePortBindingRole | null
+  /** Every arm has its port. */
+  complete: boolean
   /** An arm has lost its cable. */
   missing: boolean
-  hint: ReturnType<typeof hintKey> | 'device.ports.boundMissing'
+  hint: ReturnType<typeof hintKey> | 'device.ports.boundMissing' | 'device.model.selectPrompt'
   canTransport: boolean
   rows: ConnectionRow[]
   scanned: boolean
@@ -67,15 +69,17 @@ export function buildPortsStep(
   const transports = armTransports(setup, followerOnly)
   const bindingRole = nextDevicePortBindingRole(setup, { followerOnly })
   const canTransport = bindingRole ? transportOf(bindingRole) === 'can' : !transports.has('serial')
-  const arms = armRoles(followerOnly).map((role) => ({
-    role,
-    port: boundPort(setup, role),
-    missing: boundSerialPortMissingAfterScan(scan.serialPorts, setup, role),
-  }))
-
   const found = [...transports].flatMap((transport) => {
     const items = transport === 'can' ? deviceListItems(scan.canInterfaces, 'interfaces') : (scan.serialPorts ?? [])
     return devicePortBindingCandidateProjections(items, transport, t).map((row) => ({ ...row, found: true, transport }))
+  })
+  const arms = armRoles(followerOnly).map((role): ArmConnection => {
+    const port = boundPort(setup, role)
+    const transport = transportOf(role)
+    if (!port) return { role, port, state: 'unbound' }
+    if ((transport === 'can' ? scan.canInterfaces : scan.serialPorts) === null) return { role, port, state: 'unseen' }
+    const row = found.find((candidate) => candidate.value === port && candidate.transport === transport)
+    return { role, port, state: !row ? 'missing' : row.canBind ? 'found' : 'unseen' }
   })
   const rows = found
     .map(({ transport, ...row }): ConnectionRow | null => {
@@ -102,12 +106,18 @@ export function buildPortsStep(
       }),
     )
 
-  const missing = arms.some((arm) => arm.missing)
+  const missing = arms.some(({ state }) => state === 'missing')
+  const complete = arms.every(({ port }) => port !== '')
   return {
     arms,
     bindingRole,
+    complete,
     missing,
-    hint: missing ? 'device.ports.boundMissing' : hintKey(bindingRole, followerOnly, canTransport),
+    hint: missing
+      ? 'device.ports.boundMissing'
+      : bindingRole || complete
+        ? hintKey(bindingRole, followerOnly, canTransport)
+        : 'device.model.selectPrompt',
     canTransport,
     rows: [...boundElsewhere, ...rows],
     scanned: (canTransport ? scan.canInterfaces : scan.serialPorts) !== null,

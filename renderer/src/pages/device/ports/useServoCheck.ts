@@ -1,5 +1,5 @@
-import { useEffect, useRef, useState } from 'react'
-import { api, describeApiErrorNotice } from '../../../shared/api'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { ApiError, api, describeApiErrorNotice } from '../../../shared/api'
 import type { DevicePortBindingRole } from '../../../shared/device/deviceGuide'
 import { followerServoTable } from '../../../shared/device/servoTables'
 import { setupLeaderType, setupRobotType } from '../../../shared/device/setup'
@@ -20,14 +20,21 @@ type ArmStates = Record<DevicePortBindingRole, ServoStates>
 const robotTypeOf = (setup: JsonObject, role: DevicePortBindingRole) =>
   role === 'leader' ? setupLeaderType(setup) : setupRobotType(setup)
 
-/** Asks every servo of an arm whether it answers, one after the other. */
-export function useServoCheck(setup: JsonObject) {
+/**
+ * Asks every servo of an arm whether it answers, one after the other. `possible` is false while something else has the
+ * arms, or the operator has turned to something else: a check that went on would call a healthy arm faulty.
+ */
+export function useServoCheck(setup: JsonObject, possible: boolean) {
   const [activeRole, setActiveRole] = useState<DevicePortBindingRole | null>(null)
   const [shown, setShown] = useState(() => ({ setup, arms: savedVerdicts(setup) }))
   // The mark of the check that runs: a later one has its own, so that no late reply belongs to it.
   const running = useRef<AbortController | null>(null)
 
   useEffect(() => () => running.current?.abort(), [])
+  const giveWay = useEffectEvent(stopServoCheck)
+  useEffect(() => {
+    if (!possible) giveWay()
+  }, [possible])
 
   // What a running check has found stays, whatever is saved meanwhile.
   if (shown.setup !== setup) setShown({ setup, arms: activeRole ? shown.arms : savedVerdicts(setup) })
@@ -37,7 +44,7 @@ export function useServoCheck(setup: JsonObject) {
 
   async function runServoCheck(role: DevicePortBindingRole) {
     const servos = followerServoTable(robotTypeOf(setup, role))
-    if (!servos || running.current) return
+    if (!servos || running.current || !possible) return
     const check = new AbortController()
     running.current = check
     setActiveRole(role)
@@ -47,9 +54,14 @@ export function useServoCheck(setup: JsonObject) {
     let failure: unknown
     for (const servo of servos) {
       const reply = await api.pingServo(role, servo.id).catch((error: unknown) => {
-        failure ??= error
+        failure = error
       })
       if (check.signal.aborted) return
+      if (failure && wasNotAsked(failure)) {
+        pushNoticeToast(describeApiErrorNotice(failure))
+        stopServoCheck()
+        return
+      }
       const responded = asRecord(reply).responded === true
       verdict.push({ ...servo, responded })
       mark(role, (states) => ({ ...states, [servo.id]: responded ? 'ok' : 'fault' }))
@@ -63,14 +75,16 @@ export function useServoCheck(setup: JsonObject) {
   }
 
   function stopServoCheck() {
-    if (!running.current || !activeRole) return
+    if (!running.current) return
     running.current.abort()
-    const saved = savedVerdicts(setup)[activeRole]
-    mark(activeRole, (states) =>
-      Object.fromEntries(
-        Object.entries(states).map(([id, state]) => [id, state === 'loading' ? (saved[Number(id)] ?? 'idle') : state]),
-      ),
-    )
+    // What was not asked is as it was saved.
+    setShown(({ setup, arms }) => {
+      const saved = savedVerdicts(setup)
+      return {
+        setup,
+        arms: { leader: settled(arms.leader, saved.leader), follower: settled(arms.follower, saved.follower) },
+      }
+    })
     end()
   }
 
@@ -86,6 +100,20 @@ export function useServoCheck(setup: JsonObject) {
 
 export function buildServoChips(robotType: string, states: ServoStates): DeviceServoChip[] {
   return (followerServoTable(robotType) ?? []).map(({ id, name }) => ({ id, name, state: states[id] ?? 'idle' }))
+}
+
+const BUSY_CODES: readonly unknown[] = [2002, 2004, 2005, 2202, 4007]
+
+/** Whether the question was refused, or got lost, before any servo heard it. */
+function wasNotAsked(error: unknown): boolean {
+  if (!(error instanceof ApiError)) return true
+  return error.status === null || error.status === 409 || BUSY_CODES.includes(error.code)
+}
+
+function settled(states: ServoStates, saved: ServoStates): ServoStates {
+  return Object.fromEntries(
+    Object.entries(states).map(([id, state]) => [id, state === 'loading' ? (saved[Number(id)] ?? 'idle') : state]),
+  )
 }
 
 function savedVerdicts({ leader_servo_check, follower_servo_check }: JsonObject): ArmStates {

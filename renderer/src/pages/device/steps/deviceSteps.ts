@@ -25,9 +25,14 @@ export function enteredStep(requested: SetupStep, setup: unknown, purpose: Proje
   // The cameras of a training project can be bound at any time.
   if (requested === 'camera' && purpose === 'ai_training') return requested
   const steps = visibleSetupSteps(purpose).map(({ id }) => id)
+  const firstOpen = openSetupStep(setup, purpose)
+  return firstOpen && steps.indexOf(requested) > steps.indexOf(firstOpen) ? firstOpen : requested
+}
+
+/** The first step that the backend does not count as done, perhaps leaving one out; none when all are. */
+export function openSetupStep(setup: unknown, purpose: ProjectPurpose, except?: SetupStep): SetupStep | undefined {
   const readiness = deviceSetupReadiness(setup)
-  const firstOpen = steps.findIndex((step) => !readiness[step])
-  return firstOpen >= 0 && steps.indexOf(requested) > firstOpen ? steps[firstOpen]! : requested
+  return visibleSetupSteps(purpose).find(({ id }) => id !== except && !readiness[id])?.id
 }
 
 export interface StepperCell {

@@ -27,7 +27,7 @@ interface SetupChange {
   stage?: 'model' | 'ports' | 'camera'
   /** Whether it would pull the arms out of the hands of someone who steers them from afar. */
   touchesArms?: boolean
-  /** Empty for a change whose success the caller announces. */
+  /** For a change that the screen itself does not show. */
   successMessage?: string
   save: () => Promise<unknown>
 }
@@ -48,7 +48,7 @@ export function useSetupSaves({ action, projectId, setup, reload }: SetupSavesOp
   async function change({
     stage,
     touchesArms = false,
-    successMessage = t('device.save.sent'),
+    successMessage,
     save,
   }: SetupChange): Promise<AsyncActionResult | null> {
     if (inFlight.current || action.busy) return null
