@@ -13,6 +13,7 @@ import type { WebuiValues } from '../../contract/webui'
 import { findBrowser } from '../../scripts/find-browser.mjs'
 import { type Browser, startBrowser } from './browser-process'
 import { openChromiumWindow } from './chromium-window'
+import joinPageAndShell from './join-page-and-shell.js?raw'
 import { showMessageBox } from './message-box'
 import type { LoadFailure, Preventable, WindowOptions } from './port'
 
@@ -344,6 +345,8 @@ test.concurrent('a page stuck in its own script is brought back', async (context
   await window.load(writePage('<script>loaded = Date.now()</script>'))
   const before = await inPage('loaded')
   await inPage('void setTimeout(() => { for (;;); })')
+  // What comes before the loop cannot interrupt it.
+  await new Promise((resolve) => setTimeout(resolve, 500))
   window.interruptAndReload()
   await expect.poll(() => inPage('loaded'), soon).not.toBe(before)
 })
@@ -357,6 +360,18 @@ test.concurrent('the window keeps its least size', async (context) => {
   execFileSync('wmctrl', ['-r', page.title, '-e', '0,10,10,600,400'])
   await expect.poll(() => inPage('widths'), soon).toContain(600)
   await expect.poll(() => inPage('[outerWidth >= 1120, outerHeight >= 760]'), soon).toEqual([true, true])
+})
+
+test.concurrent('the tools of the browser stay closed on a Mac, where Option changes the letters', async (context) => {
+  const { expect } = context
+  const { window, inPage } = await openWindow(context)
+  await window.load(writePage(''))
+  await inPage(`(() => { const settings = { macos: true, channel: 'mac' }; ${joinPageAndShell} })()`)
+  const isTaken = (key: object) =>
+    inPage(`!dispatchEvent(new KeyboardEvent('keydown', { cancelable: true, ...${JSON.stringify(key)} }))`)
+  expect(await isTaken({ key: 'ˆ', code: 'KeyI', metaKey: true, altKey: true })).toBe(true)
+  expect(await isTaken({ key: 'ˆ', code: 'KeyI', altKey: true })).toBe(false)
+  expect(await isTaken({ key: 'c', code: 'KeyC', metaKey: true })).toBe(false)
 })
 
 test('no key opens a window or a tool of the browser', async (context) => {

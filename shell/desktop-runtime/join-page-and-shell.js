@@ -53,8 +53,10 @@ function joinPageAndShell({ address, channel, binding, icon, macos }) {
       // Element picker, browsing data, task manager.
       const tools =
         event.shiftKey && (event.key === 'Escape' || (command && (letter === 'c' || event.key === 'Delete')))
+      // With Option a letter writes another sign, so that only its place on the keyboard tells it.
+      const macTools = macos && event.metaKey && event.altKey && event.code.startsWith('Key')
       const functionKey = /^F\d+$/.test(event.key) && event.key !== 'F5' && event.key !== 'F11'
-      if (functionKey || tools || (command && letter && !kept.includes(letter))) event.preventDefault()
+      if (functionKey || tools || macTools || (command && letter && !kept.includes(letter))) event.preventDefault()
     },
     true,
   )

@@ -1,8 +1,26 @@
+import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
+/** What is started from the Finder gets no language in its environment. */
+function readAppleLocale() {
+  return execFileSync('/usr/bin/defaults', ['read', '-g', 'AppleLocale'], { encoding: 'utf8', timeout: 2000 })
+}
+
 /** The operator's language as "zh-CN". */
-export function systemLocale(environment: NodeJS.ProcessEnv, platform = process.platform) {
+export function systemLocale(
+  environment: NodeJS.ProcessEnv,
+  platform = process.platform,
+  appleLocale = readAppleLocale,
+) {
+  if (platform === 'darwin') {
+    try {
+      const [name] = appleLocale().trim().split('@')
+      if (name) return name.replaceAll('_', '-')
+    } catch {
+      // The runtime's own guess is the next best.
+    }
+  }
   if (platform !== 'linux') return Intl.DateTimeFormat().resolvedOptions().locale
   const setting = environment.LC_ALL || environment.LC_MESSAGES || environment.LANG || ''
   const [name] = setting.split(/[.@]/)

@@ -68,6 +68,14 @@ test.each([
   expect(systemLocale(environment, 'linux')).toBe(locale)
 })
 
+test('a Mac tells its language by itself', () => {
+  expect(systemLocale({}, 'darwin', () => 'zh-Hans_CN@currency=EUR\n')).toBe('zh-Hans-CN')
+  const unknown = () => {
+    throw new Error('no such key')
+  }
+  expect(systemLocale({}, 'darwin', unknown)).toBe(Intl.DateTimeFormat().resolvedOptions().locale)
+})
+
 test('a page gets usable values whatever the configuration is', () => {
   const fallback = { WEBUI_BACKEND_BASE_URL: 'https://127.0.0.1:7' }
   const failing = () => {
