@@ -34,6 +34,10 @@ test('the recovery page explains the failure, and its self-check points at the s
   await page.goto(address('recovery.html'))
   expect(await text('#details')).toBe('Product Release state is unavailable.')
   expect(await page.locator('button:visible').count()).toBe(0)
+  const warning = page.getByText('Stop it at the device itself.')
+  expect(await warning.isVisible()).toBe(false)
+  await page.goto(`${address('recovery.html')}?error=crashed&arms=`)
+  expect(await warning.isVisible()).toBe(true)
 
   await page.addInitScript(`
     const answers = [{ verdict: 'binary_blocked' }, { verdict: 'binary_missing' }, {}]

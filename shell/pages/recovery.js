@@ -54,8 +54,14 @@
     else showResult(`Self-check could not run: ${failure || 'unknown error'}\n自检未能完成`, 'error')
   }
 
-  element('details').textContent =
-    new URLSearchParams(location.search).get('error') || 'Product Release state is unavailable.'
+  const query = new URLSearchParams(location.search)
+  element('details').textContent = query.get('error') || 'Product Release state is unavailable.'
+  // One or the other: whoever stands beside a moving arm has no time for his datasets.
+  element('arms').hidden = !query.has('arms')
+  element('safe').hidden = query.has('arms')
+  window.webui?.onQuitBlocked?.(({ attempt }) => {
+    if (attempt > 0) showResult('Quit again to force close.\n再次退出将强制关闭。', 'warning')
+  })
   element('log-hint').textContent = `Logs: ${LOG_PLACES.find(([system]) => system.test(navigator.platform))?.[1]}`
 
   selfCheck.hidden = !window.webui?.diagnoseProductRecovery

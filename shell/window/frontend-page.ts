@@ -29,8 +29,10 @@ export function frontendTarget(entry: string): PageTarget {
 export function createFrontendPage(dependencies: Dependencies) {
   const { packaged, env, log } = dependencies
 
-  function productRecoveryUrl(error: string): string {
+  /** With arms at work it says first how to stop them, for it cannot. */
+  function productRecoveryUrl(error: string, armsAtWork = false): string {
     const query = new URLSearchParams({ error: error || 'Product Release state is unavailable.' })
+    if (armsAtWork) query.set('arms', '')
     return `${pathToFileURL(join(dependencies.pagesFolder, 'recovery.html'))}?${query}`
   }
 

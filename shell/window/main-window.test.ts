@@ -96,6 +96,14 @@ describe('a page that crashes', () => {
     expect(recoveryError()).toBe('The application window crashed repeatedly (reason=crashed, exitCode=11).')
   })
 
+  test('says how to stop an arm that it leaves at work', async () => {
+    const { state, window } = await openWindow()
+    state.holdsArms = true
+    window.loadFailure = { ...MISSING, code: -3 }
+    for (let crash = 0; crash < 3; crash += 1) window.fire('renderer-gone', 'crashed', 11)
+    expect(new URL(window.loads.at(-1)!.value).searchParams.has('arms')).toBe(true)
+  })
+
   test('starts counting again once it has loaded', async () => {
     const { mainWindow, window } = await openWindow()
     await mainWindow.loadFrontend(window)

@@ -83,7 +83,8 @@ export function createMainWindow(dependencies: Dependencies) {
     await window.load(target)
   }
 
-  const loadRecovery = (error: string) => loadIntoMainWindow({ type: 'url', value: page.productRecoveryUrl(error) })
+  const loadRecovery = (error: string) =>
+    loadIntoMainWindow({ type: 'url', value: page.productRecoveryUrl(error, dependencies.holdsArms()) })
 
   function recoverLoads(window: ShellWindow) {
     let loadRetries = 0
