@@ -54,6 +54,14 @@ test('a download is followed from phase to phase and can then be applied', async
     actions: { can_check: true, can_download: false, can_apply: true },
   })
   supervisor.setChecked(UPDATE)
+  expect(supervisor.snapshot()).toMatchObject({ update_phase: 'ready' })
+  supervisor.setChecked({ ...UPDATE, release_digest: 'newer' })
+  expect(supervisor.snapshot()).toMatchObject({ update_phase: 'available', staged: false })
+
+  supervisor.setChecked(UPDATE)
+  supervisor.startDownload()
+  stages[1]!.end({ release_digest: 'new' })
+  await later()
   expect(supervisor.markApplying()).toBe('new')
   expect(supervisor.snapshot()).toMatchObject({ update_phase: 'applying', actions: { can_check: false } })
   supervisor.setChecked({ update_available: false })

@@ -114,6 +114,8 @@ export function createProductUpdateSupervisor({
       check = isRecord(record) ? { ...record } : null
       failure = null
       if (check?.update_available === true) {
+        // What was downloaded before is not the release that is offered now.
+        if (stagedDigest !== check.release_digest && phase !== 'applying') stagedDigest = ''
         if (!stagedDigest) phase = 'available'
       } else {
         stagedDigest = ''

@@ -107,11 +107,11 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
       const { applied, error } = asRecord(await webui.restartToApplyDesktopUpdate())
       if (applied !== false) return
       const { reason } = asRecord(asRecord(error).context)
-      throw new Error(
-        reason === 'manifest_verification_failed' || reason === 'artifact_verification_failed'
-          ? t('settings.software.installerVerificationFailed')
-          : describeTaskError(error, 'Desktop Update could not be applied'),
-      )
+      if (reason === 'manifest_verification_failed' || reason === 'artifact_verification_failed') {
+        throw new Error(t('settings.software.installerVerificationFailed'))
+      }
+      // With the record's code and its details for support.
+      throw Object.assign(new Error(describeTaskError(error, 'Desktop Update could not be applied')), asRecord(error))
     }, t('settings.update.applyDone'))
     if (!done) return
     setApplying(false)
