@@ -325,3 +325,11 @@ describe('quitting', () => {
     await expect.element(mask).toBeVisible()
   })
 })
+
+test('what the shell noticed is told in the language that the operator has chosen', async () => {
+  const startupNotices = [{ level: 'warning', code: 1048, user_message: 'Restored.' }]
+  connect(READY, { startupNotices })
+  backend.answers['GET /api/preferences'] = { language: 'fr', language_configured: true }
+  await open('#/overview')
+  await expect.element(page.getByText(/version précédente/)).toBeVisible()
+})

@@ -20,7 +20,7 @@ import { MaskLayer } from './MaskLayer'
 import { QuitBlockedDialog } from './QuitBlockedDialog'
 import { ResourceIndexRecoveryMask } from './ResourceIndexRecoveryMask'
 import { RouteView, useAppRouter } from './router'
-import { showStartupNotices } from './startupNotices'
+import { useStartupNotices } from './startupNotices'
 import { TopBar } from './TopBar'
 import { WorkflowTabs } from './WorkflowTabs'
 
@@ -48,10 +48,7 @@ function AppShell() {
   const shuttingDown = useShutdownStarted()
   const main = useRef<HTMLElement>(null)
 
-  useEffect(() => {
-    showStartupNotices(window.webui?.startupNotices)
-    return window.webui?.onDataMigrationProgress?.(({ notice }) => notice && showStartupNotices([notice]))
-  }, [])
+  useStartupNotices(languageSettled)
 
   const starting = shouldShowBackendStartupMask(status, window.webui?.appMode)
   const failed = status !== null && !status.ready && status.error !== ''

@@ -1,12 +1,27 @@
+import { useEffect, useState } from 'react'
 import { describeTaskError, isRecord, stringValue } from '../shared/api'
 import { pushToast, type ToastTone } from '../shared/kit/toast'
 
-/** Tells what the shell noticed before the page was there. */
-export function showStartupNotices(notices: readonly unknown[] = []): void {
-  for (const notice of notices) {
-    const toast = startupNotice(notice)
-    if (toast) pushToast(toast.message, toast.tone)
-  }
+/** Tells what the shell noticed before the page was there, and what it goes on with from then; in the operator's language. */
+export function useStartupNotices(languageSettled: boolean): void {
+  const [untold, setUntold] = useState<readonly unknown[]>(() => window.webui?.startupNotices ?? [])
+
+  useEffect(
+    () =>
+      window.webui?.onDataMigrationProgress?.(({ notice }) => {
+        if (notice) setUntold((last) => [...last, notice])
+      }),
+    [],
+  )
+
+  useEffect(() => {
+    if (!languageSettled || untold.length === 0) return
+    for (const notice of untold) {
+      const toast = startupNotice(notice)
+      if (toast) pushToast(toast.message, toast.tone)
+    }
+    setUntold([])
+  }, [languageSettled, untold])
 }
 
 export function startupNotice(notice: unknown): { message: string; tone: ToastTone } | null {
