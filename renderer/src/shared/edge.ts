@@ -5,6 +5,8 @@ const EDGE_BASE_URL = String(import.meta.env.VITE_EDGE_BASE_URL ?? '').replace(/
 
 /** An agent that hangs accepts the connection and never answers. */
 const LONGEST_WAIT_MS = 8000
+/** For a question that keeps the operator from the arms beside him. */
+const SHORT_WAIT_MS = 2000
 const UNREACHABLE = 15004
 const INVALID_ANSWER = 1003
 
@@ -164,7 +166,7 @@ export function remoteUiPhaseFromEdgeStatus(
  */
 export async function hasActiveRemoteControlSession(): Promise<boolean> {
   try {
-    return isEdgePeerConnected(await getEdgeStatus())
+    return isEdgePeerConnected(await getEdgeStatus({ signal: AbortSignal.timeout(SHORT_WAIT_MS) }))
   } catch {
     return false
   }

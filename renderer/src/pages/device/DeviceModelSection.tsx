@@ -70,7 +70,7 @@ export function DeviceModelSection({
       <DeviceStepFooter
         leading={
           !softwareSetup && (
-            <button type="button" className="device-link" onClick={onOpenInstallGuide}>
+            <button type="button" className="device-link" disabled={!selected} onClick={onOpenInstallGuide}>
               {t('device.ports.connectionGuide')}
             </button>
           )

@@ -138,6 +138,8 @@ test('a cable that was pulled is told after the next scan, and no old word on th
   setup.leader_port = '/dev/b'
   setup.leader_servo_check = { servos: [1, 2, 3, 4, 5, 6].map((id) => ({ id, responded: true })) }
   await openPorts()
+  await expect.element(page.getByText('Arm ready')).not.toBeInTheDocument()
+  await button('Rescan').click()
   await expect.element(page.getByText('Arm ready')).toBeVisible()
   answers['GET /api/setup/serial-ports'] = ['/dev/a']
   await button('Rescan').click()

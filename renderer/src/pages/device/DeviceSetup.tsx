@@ -200,6 +200,7 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
           step={ports.step}
           family={family}
           servoChips={servos.chips}
+          servoAskedRoles={servos.askedRoles}
           servoCheckActiveRole={servos.activeRole}
           busy={busy}
           scanning={ports.scanning}

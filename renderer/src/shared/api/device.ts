@@ -5,9 +5,9 @@ import { downloadUrl } from './transfers'
 type ArmRole = 'leader' | 'follower'
 
 export const getSetup = () => get('/api/setup', PATIENTLY)
-export const saveSetupProfile = (profile: JsonObject) => put('/api/setup/profile', profile)
-export const savePorts = (ports: { robot_port: string; leader_port: string }) => put('/api/setup/ports', ports)
-export const saveCamera = (binding: JsonObject) => put('/api/setup/camera', binding)
+export const saveSetupProfile = (profile: JsonObject) => put('/api/setup/profile', profile, SOON)
+export const savePorts = (ports: { robot_port: string; leader_port: string }) => put('/api/setup/ports', ports, SOON)
+export const saveCamera = (binding: JsonObject) => put('/api/setup/camera', binding, SOON)
 export const saveRunSettings = (settings: JsonObject) => put('/api/setup/run-settings', settings)
 export const completeSetup = (options: JsonObject = {}) => post('/api/setup/complete', options)
 export const resetSetup = () => remove('/api/setup')

@@ -41,7 +41,8 @@ export const get = <Result = unknown>(path: string, urgency?: Urgency) => reques
 export const post = <Result = unknown>(path: string, body: unknown = {}, urgency?: Urgency) =>
   requestJson<Result>(path, { method: 'POST', body, ...urgency })
 export const postWithoutBody = (path: string, urgency?: Urgency) => requestJson(path, { method: 'POST', ...urgency })
-export const put = (path: string, body: unknown) => requestJson(path, { method: 'PUT', body })
+export const put = (path: string, body: unknown, urgency?: Urgency) =>
+  requestJson(path, { method: 'PUT', body, ...urgency })
 export const patch = <Result = unknown>(path: string, body: unknown, urgency?: Urgency) =>
   requestJson<Result>(path, { method: 'PATCH', body, ...urgency })
 

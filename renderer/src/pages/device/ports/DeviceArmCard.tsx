@@ -14,6 +14,7 @@ interface DeviceArmCardProps {
   arm: ArmConnection
   family: DeviceGuideFamily
   servoChips: readonly DeviceServoChip[]
+  servosAsked: boolean
   /** Its port is the next to be bound. */
   waiting: boolean
   otherArmIsChecked: boolean
@@ -26,6 +27,7 @@ export function DeviceArmCard({
   arm: { role, port, state },
   family,
   servoChips,
+  servosAsked,
   waiting,
   otherArmIsChecked,
   busy,
@@ -41,8 +43,8 @@ export function DeviceArmCard({
       <p className="status-badge" data-waiting={waiting} data-tone={TONES[state]}>
         {port || t(role === 'leader' ? 'device.ports.waitLeader' : 'device.ports.waitFollower')}
       </p>
-      {/* What the servos said last counts for nothing once the cable is gone. */}
-      {port && state !== 'missing' && <ServoCheckStatusLine chips={servoChips} />}
+      {/* What the servos said last counts for nothing once the cable is gone, or before anybody has looked for it. */}
+      {(state === 'found' || (state === 'unseen' && servosAsked)) && <ServoCheckStatusLine chips={servoChips} />}
       {port && (
         <div className="device-arm__actions">
           <Button variant="secondary" disabled={busy} onClick={() => onRebind(role)}>

@@ -18,6 +18,7 @@ interface DeviceConnectionSectionProps {
   step: PortsStepViewModel
   family: DeviceGuideFamily
   servoChips: Record<DevicePortBindingRole, readonly DeviceServoChip[]>
+  servoAskedRoles: readonly DevicePortBindingRole[]
   /** The arm whose servos are being asked. */
   servoCheckActiveRole: DevicePortBindingRole | null
   busy: boolean
@@ -37,6 +38,7 @@ export function DeviceConnectionSection({
   step,
   family,
   servoChips,
+  servoAskedRoles,
   servoCheckActiveRole,
   busy,
   scanning,
@@ -85,6 +87,7 @@ export function DeviceConnectionSection({
               arm={arm}
               family={family}
               servoChips={servoChips[arm.role]}
+              servosAsked={servoAskedRoles.includes(arm.role)}
               waiting={arm.role === bindingRole}
               otherArmIsChecked={servoCheckActiveRole !== null && servoCheckActiveRole !== arm.role}
               busy={busy}

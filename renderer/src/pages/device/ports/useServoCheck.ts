@@ -26,6 +26,7 @@ const robotTypeOf = (setup: JsonObject, role: DevicePortBindingRole) =>
  */
 export function useServoCheck(setup: JsonObject, possible: boolean) {
   const [activeRole, setActiveRole] = useState<DevicePortBindingRole | null>(null)
+  const [askedRoles, setAskedRoles] = useState<readonly DevicePortBindingRole[]>([])
   const [shown, setShown] = useState(() => ({ setup, arms: savedVerdicts(setup) }))
   // The mark of the check that runs: a later one has its own, so that no late reply belongs to it.
   const running = useRef<AbortController | null>(null)
@@ -48,6 +49,7 @@ export function useServoCheck(setup: JsonObject, possible: boolean) {
     const check = new AbortController()
     running.current = check
     setActiveRole(role)
+    setAskedRoles((roles) => [...roles, role])
     mark(role, () => Object.fromEntries(servos.map(({ id }) => [id, 'loading'])))
 
     const verdict = []
@@ -95,7 +97,14 @@ export function useServoCheck(setup: JsonObject, possible: boolean) {
 
   const chips = (role: DevicePortBindingRole) => buildServoChips(robotTypeOf(setup, role), shown.arms[role])
 
-  return { activeRole, chips: { leader: chips('leader'), follower: chips('follower') }, runServoCheck, stopServoCheck }
+  return {
+    activeRole,
+    /** The arms that were asked here; what is known of others is of an earlier day. */
+    askedRoles,
+    chips: { leader: chips('leader'), follower: chips('follower') },
+    runServoCheck,
+    stopServoCheck,
+  }
 }
 
 export function buildServoChips(robotType: string, states: ServoStates): DeviceServoChip[] {
