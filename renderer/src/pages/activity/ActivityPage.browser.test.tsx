@@ -153,7 +153,7 @@ test('what cannot be read is not called ready, and can be stopped', async () => 
 
 test('who leaves while the arm ends in a hold releases it first, and only a confirmed release counts', async () => {
   runtime = PLAYING
-  answers[STOP_ACTIVE] = () => {
+  answers[STOP_JOB] = () => {
     runtime = { ...PLAYING, machine_state: 'stopping' }
     setTimeout(() => (runtime = HELD), 300)
     return WAVING
@@ -175,6 +175,42 @@ test('who leaves while the arm ends in a hold releases it first, and only a conf
   }
   await release.click()
   await expect.poll(() => window.location.hash).toBe('#/workspace')
+})
+
+test('who leaves an arm on its way home waits until it rests, and sends it no second stop', async () => {
+  runtime = PLAYING
+  answers[STOP_JOB] = () => {
+    runtime = HOMING
+    return WAVING
+  }
+  const { sent } = await open()
+  await expect.element(bar).toHaveTextContent('Playing back')
+  await stop.click()
+  await expect.element(bar, inTime).toHaveTextContent('Homing…')
+  await stop.click()
+  requestAppNavigation('#/workspace')
+  await button('Stop and leave').click()
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  expect(window.location.hash).toBe('#/activity')
+  runtime = IDLE
+  await expect.poll(() => window.location.hash, inTime).toBe('#/workspace')
+  expect(sent().filter((operation) => String(operation).endsWith('stop'))).toEqual([STOP_JOB])
+})
+
+test('after a reload the release of a held arm counts though its answer is lost, and leads on', async () => {
+  runtime = HELD
+  answers['POST /api/actions/runtime/confirm-release'] = () => {
+    runtime = IDLE
+    throw new TypeError('the connection broke')
+  }
+  await open()
+  const release = button('Arm is home, confirm release')
+  await expect.element(release, inTime).toBeVisible()
+  requestAppNavigation('#/workspace')
+  await expect.element(button('Stop and leave')).not.toBeInTheDocument()
+  await release.click()
+  await expect.poll(() => window.location.hash, inTime).toBe('#/workspace')
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
 test('a name that the backend knows is refused at its field, and a recording that fails is told once', async () => {

@@ -32,7 +32,7 @@ test.each<[string | null, Partial<Input>, string, string | null]>([
   ['playing_back', {}, 'Playing back', 'Stop'],
   ['homing', {}, 'Homing…', 'Stop current action'],
   ['busy', {}, 'Running', 'Stop current action'],
-  ['stopping', {}, 'Stopping', null],
+  ['stopping', {}, 'Stopping', 'Stop current action'],
   // Nothing that was not confirmed just now takes the stop away, or calls the arm ready.
   ['idle', { confirmed: false }, 'Action runtime unavailable', 'Stop'],
   [null, { confirmed: false }, 'Action runtime unavailable', 'Stop'],

@@ -1,5 +1,6 @@
 import type { ActionJob } from '../../shared/arms/actionJob'
 import type { ActionRuntime } from '../../shared/arms/actionRuntime'
+import { ARM_TONES, type ArmTone } from '../../shared/arms/armTones'
 import type { Translator } from '../../shared/i18n'
 import type { ActionReadinessKind } from './armReadiness'
 
@@ -17,14 +18,13 @@ interface StatusInput {
 }
 
 export interface ActivityRuntimeStatusViewModel {
-  /** As the readout of the interface kit tells states. */
-  tone: 'good' | 'warn' | 'bad' | 'neutral'
+  tone: ArmTone
   title: string
   body: string
   /** What is played, and how far. */
   details: string[]
   starting: boolean
-  /** Null when there is nothing to stop, or when it stops already. */
+  /** Null when there is nothing to stop. */
   stopLabel: string | null
   offersRecheck: boolean
   offersSetup: boolean
@@ -63,17 +63,17 @@ export function buildActivityRuntimeStatusViewModel(input: StatusInput): Activit
     if (!confirmed) {
       // What was seen last may not be true any more, so the stop stays within reach.
       const body = t('activity.actions.readiness.unavailable.body')
-      return { ...MOVING, tone: 'bad', title, body, stopLabel: t('activity.actions.stopCurrent') }
+      return { ...MOVING, tone: ARM_TONES.unknown, title, body, stopLabel: t('activity.actions.stopCurrent') }
     }
     return { ...MOVING, title, ...workText(input, state), stopLabel: stopLabel(state, t) }
   }
-  if (loading) return { ...RESTING, tone: 'neutral', title: t('common.loading') }
+  if (loading) return { ...RESTING, tone: ARM_TONES.unknown, title: t('common.loading') }
   if (!runtime || !confirmed) {
     // Nobody knows whether the arm moves.
     return {
       ...MOVING,
       ...readinessText('unavailable', t),
-      tone: 'bad',
+      tone: ARM_TONES.unknown,
       stopLabel: t('activity.actions.stopPlayback'),
       offersRecheck: true,
     }
@@ -81,7 +81,7 @@ export function buildActivityRuntimeStatusViewModel(input: StatusInput): Activit
   return {
     ...RESTING,
     ...readinessText(readiness, t),
-    tone: readiness === 'connected' ? 'good' : readiness === 'unknown' ? 'neutral' : 'bad',
+    tone: READINESS_TONES[readiness],
     offersRecheck: true,
     offersSetup: readiness !== 'connected',
   }
@@ -92,6 +92,13 @@ const readinessText = (kind: ActionReadinessKind, t: Translator) => ({
   body: t(`activity.actions.readiness.${kind}.body`),
 })
 
+const READINESS_TONES = {
+  connected: ARM_TONES.ready,
+  disconnected: ARM_TONES.failed,
+  unavailable: ARM_TONES.unknown,
+  unknown: ARM_TONES.unknown,
+} as const
+
 const RESTING = {
   body: '',
   details: [] as string[],
@@ -100,10 +107,9 @@ const RESTING = {
   offersRecheck: false,
   offersSetup: false,
 }
-const MOVING = { ...RESTING, tone: 'warn' } as const
+const MOVING = { ...RESTING, tone: ARM_TONES.live } as const
 
 function stopLabel(state: string, t: Translator) {
-  if (state === 'stopping') return null
   if (state === 'recording') return t('activity.actions.stopRecording')
   return t(state === 'playing_back' ? 'activity.actions.stopPlayback' : 'activity.actions.stopCurrent')
 }

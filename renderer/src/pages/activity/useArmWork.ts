@@ -6,13 +6,13 @@ import {
   type ActiveTaskStopResult,
   completePendingActiveTaskNavigation,
 } from '../../shared/arms/activeTaskNavigation'
-import { insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
+import { confirmedInTime, insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { type AsyncAction, type AsyncActionResult, useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { useActionToastFeedback } from '../../shared/kit/toast'
 import type { ActionRuntimeObservation } from './useActionRuntime'
-import type { useObservedActionJob } from './useObservedActionJob'
+import { KIND_BY_STATE, type useObservedActionJob } from './useObservedActionJob'
 
 /** A start that the runtime has not confirmed yet. The arm may move already. */
 interface PendingActionIntent {
@@ -28,8 +28,8 @@ interface PendingActionIntent {
 /** How long the runtime may stay idle after it has accepted a start. */
 const START_LIMIT_MS = 10_000
 const ENDING_STATES = ['stopping', 'homing', 'damped_hold']
-/** The second click would already stop the way home. */
-const DOUBLE_CLICK_MS = 600
+/** Whoever presses again and again must not break off the way home; whoever means it can, a moment later. */
+const CALM_MS = 2000
 
 interface Dependencies {
   /** The screen's one busy action. */
@@ -66,7 +66,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
       setIntent(null)
       // The stop came to the backend before the start did.
       const isStopped = ENDING_STATES.includes(machineState)
-      if (stopWanted.current && !isStopped) void sendStop(api.stopActiveAction, t('activity.actions.alert.stopSent'))
+      if (stopWanted.current && !isStopped) void sendStop(stopRequest())
     } else if (intent.settledAt !== null) {
       const { job } = jobs.observed ?? {}
       const isOver = job !== undefined && job.id === intent.jobId && actionJobIsTerminal(job)
@@ -103,76 +103,86 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     return result
   }
 
-  async function sendStop(send: () => Promise<unknown>, sentText: string) {
+  async function sendStop({ jobId, send, sentText }: ReturnType<typeof stopRequest>) {
     let answer: unknown = null
     lastStop.current = { at: performance.now(), underWay: true }
-    const result = await stopping.runResult(async () => {
-      answer = await insistOnStop('action', send, isEnding)
+    await stopping.run(async () => {
+      answer = await insistOnStop(`action ${jobId}`, send, () => isEnding(jobId))
     }, sentText)
     lastStop.current = { at: performance.now(), underWay: false }
-    if (result.ok) runtime.awaitTruth()
+    runtime.awaitTruth()
     void runtime.refresh()
-    return { ok: result.ok, answer }
+    return answer
   }
 
-  async function isEnding(): Promise<boolean> {
+  async function isEnding(jobId: string): Promise<boolean> {
     const now = await runtime.refresh()
     if (!now) return false
+    // What has come after it was not asked to stop.
+    if (jobId && now.job.id !== jobId) return true
     // Before its start has arrived, an arm at rest says nothing about the stop.
     return ENDING_STATES.includes(now.machineState) || (now.machineState === 'idle' && !latest.current.intent)
   }
 
+  /** By its id, once the work has one: a stop that comes late must not meet what follows. */
   function stopRequest() {
-    const { machineState, job } = snapshot ?? { machineState: '', job: { id: '' } }
+    const { machineState = '', job } = snapshot ?? {}
     // What was last seen may be over by now, and something else under way.
-    const isCertain = !intent && !readError
-    if (isCertain && machineState === 'recording') {
-      return {
-        send: () => (job.id ? api.stopActionRecording(job.id) : api.stopActiveActionRecording()),
-        sentText: t('activity.actions.alert.recordStopSent'),
-      }
+    const jobId = intent || readError ? '' : (job?.id ?? '')
+    const observedKind = jobs.observed?.job.id === jobId ? jobs.observed?.kind : undefined
+    const kind = KIND_BY_STATE[machineState] ?? observedKind
+    if (jobId && kind === 'recording') {
+      const sentText = t('activity.actions.alert.recordStopSent')
+      return { jobId, send: () => api.stopActionRecording(jobId), sentText }
     }
-    if (isCertain && machineState === 'playing_back') {
-      return {
-        send: () => (job.id ? api.stopActionPlayback(job.id) : api.stopActiveActionPlayback()),
-        sentText: t('activity.actions.alert.playbackStopSent'),
-      }
+    if (jobId && kind === 'playback') {
+      const sentText = t('activity.actions.alert.playbackStopSent')
+      return { jobId, send: () => api.stopActionPlayback(jobId), sentText }
     }
-    return { send: api.stopActiveAction, sentText: t('activity.actions.alert.stopSent') }
+    return { jobId: '', send: api.stopActiveAction, sentText: t('activity.actions.alert.stopSent') }
   }
 
   async function stop() {
-    const { at, underWay } = lastStop.current
-    if (underWay || performance.now() - at < DOUBLE_CLICK_MS) return
+    const isCalm = performance.now() - lastStop.current.at > CALM_MS
+    if (isSeenEnding() && !(snapshot?.machineState === 'homing' && isCalm)) return
     stopWanted.current = intent !== null
     setStoppedWork(work)
-    const { send, sentText } = stopRequest()
-    const { ok } = await sendStop(send, sentText)
-    if (!ok) setStoppedWork('')
+    await sendStop(stopRequest())
   }
 
-  /** Stops the arm before the operator leaves, and waits until it rests, goes home or holds itself. */
+  /** Stops the arm before the operator leaves, and waits until it rests or holds itself. */
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
-    stopWanted.current = intent !== null
-    const { ok, answer } = await sendStop(api.stopActiveAction, '')
-    if (!ok) return false
-    if (isDampedHoldRuntime(answer)) {
-      runtime.show({ machine_state: 'damped_hold', active_job: answer })
-      return ACTIVE_TASK_RELEASE_REQUIRED
+    if (!isSeenEnding()) {
+      stopWanted.current = intent !== null
+      const answer = await confirmedInTime(sendStop(stopRequest()))
+      if (answer === false) return false
+      if (isDampedHoldRuntime(answer)) {
+        runtime.show({ machine_state: 'damped_hold', active_job: answer })
+        return ACTIVE_TASK_RELEASE_REQUIRED
+      }
     }
-    return untilAtRest(async () => {
-      const now = await runtime.refresh()
-      if (now?.dampedHold) return ACTIVE_TASK_RELEASE_REQUIRED
-      return now !== null && !latest.current.intent && (!now.active || now.machineState === 'homing')
-    })
+    for (;;) {
+      let isHoming = false
+      const result = await untilAtRest(async () => {
+        const now = await runtime.refresh()
+        isHoming = now?.machineState === 'homing'
+        if (now?.dampedHold) return ACTIVE_TASK_RELEASE_REQUIRED
+        return now !== null && !latest.current.intent && !now.active
+      })
+      if (result !== false || !isHoming) return result
+    }
   }
+
+  /** Another stop might be a harder one, or end the way home. */
+  const isSeenEnding = () => !intent && !readError && ENDING_STATES.includes(snapshot?.machineState ?? '')
 
   async function confirmRelease() {
-    if (releasing.busy) return
     await releasing.run(async () => {
-      const { kind, job } = jobs.observed ?? {}
-      const readJob = kind === 'playback' ? api.getActionPlayback : api.getActionRecording
-      await releaseArm(api.confirmReleaseActionRuntime, async () => job && readJob(job.id))
+      await releaseArm(api.confirmReleaseActionRuntime, async () => {
+        // An arm that rests is held by nothing any more.
+        const now = await runtime.refresh()
+        return { released: now !== null && !now.active }
+      })
       completePendingActiveTaskNavigation()
     }, t('activity.actions.dampedHold.releaseSent'))
     void runtime.refresh()
@@ -184,7 +194,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     stop,
     stopAndWait,
     /** A stop is on its way, or was accepted while the arm still works. It can be asked again. */
-    stopPending: stopping.busy || stoppedWork === work,
+    stopPending: stopping.busy || stoppedWork === work || snapshot?.machineState === 'stopping',
     confirmRelease,
     releasing: releasing.busy,
   }

@@ -11,7 +11,10 @@ interface ObservedActionJob {
   job: ActionJob
 }
 
-const KIND_BY_STATE: Readonly<Record<string, ActionJobKind>> = { recording: 'recording', playing_back: 'playback' }
+export const KIND_BY_STATE: Readonly<Record<string, ActionJobKind>> = {
+  recording: 'recording',
+  playing_back: 'playback',
+}
 
 const toastKey = (jobId: string) => `activity:job:${jobId}`
 

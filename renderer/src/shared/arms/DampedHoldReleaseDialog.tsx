@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react'
-import { useId, useRef } from 'react'
+import { useEffect, useId, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { api } from '../api'
 import { isK330DmFollower, isK330RsFollower } from '../device/profiles'
@@ -9,6 +9,10 @@ import { useT } from '../i18n'
 import { Button } from '../kit/Button'
 import { useDialogFocus } from '../kit/openDialogs'
 import { asRecord } from '../records/record'
+import { useReleaseBeforeLeaving } from './activeTaskNavigation'
+
+/** Somebody holds the arm: a release without an answer is soon offered again. */
+const LATE_MS = 5000
 
 interface DampedHoldReleaseDialogProps {
   title: string
@@ -28,6 +32,8 @@ export function DampedHoldReleaseDialog({ title, body, confirmLabel, busy, onCon
   useDialogFocus(container)
   const robotType = setupRobotType(asRecord(useResource(api.getSetup, []).data))
   const isOnCan = isK330RsFollower(robotType) || isK330DmFollower(robotType)
+  useReleaseBeforeLeaving()
+  const isLate = useIsLate(busy)
 
   return createPortal(
     <div className="dialog-backdrop">
@@ -55,7 +61,7 @@ export function DampedHoldReleaseDialog({ title, body, confirmLabel, busy, onCon
           <Button
             variant="primary"
             icon={<Check aria-hidden />}
-            busy={busy}
+            busy={busy && !isLate}
             disabled={onConfirm === null}
             onClick={() => onConfirm?.()}
           >
@@ -66,4 +72,17 @@ export function DampedHoldReleaseDialog({ title, body, confirmLabel, busy, onCon
     </div>,
     document.body,
   )
+}
+
+function useIsLate(busy: boolean): boolean {
+  const [isLate, setIsLate] = useState(false)
+  useEffect(() => {
+    if (!busy) return
+    const timer = setTimeout(() => setIsLate(true), LATE_MS)
+    return () => {
+      clearTimeout(timer)
+      setIsLate(false)
+    }
+  }, [busy])
+  return isLate
 }

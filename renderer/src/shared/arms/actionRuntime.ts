@@ -17,7 +17,7 @@ export function readActionRuntime(value: unknown): ActionRuntime {
   const busy = runtime.busy === true
   const job = readActionJob(firstPresent(runtime, 'active_job', 'activeJob'))
   const dampedHold = isDampedHoldRuntime(runtime)
-  const works = ['recording', 'playing_back', 'stopping', 'busy'].includes(state)
+  const works = ['recording', 'playing_back', 'stopping', 'homing', 'busy'].includes(state)
   const active = works || busy || job.id !== '' || dampedHold
   // An arm that something is busy with does not rest, whatever else is said of it.
   return { machineState: active && state === 'idle' ? 'busy' : state, job, dampedHold, active }

@@ -26,11 +26,18 @@ interface GuardSnapshot {
   awaitingRelease: boolean
 }
 
-const UNARMED: GuardSnapshot = { guard: null, pendingAction: null, awaitingRelease: false }
+const UNASKED = { pendingAction: null, awaitingRelease: false }
+const UNARMED: GuardSnapshot = { guard: null, ...UNASKED }
 
 // The arms run one task at a time, so the page has one guard.
 let snapshot = UNARMED
 const subscribers = new Set<() => void>()
+
+/** While an arm holds itself, only its release leads away from the screen. */
+let releaseDialogs = 0
+
+/** The operator has confirmed that he leaves, and the task is being stopped. */
+let isLeaving = false
 
 /** The one address that the router may take without asking, because it was granted here. */
 let bypassHash = ''
@@ -48,16 +55,37 @@ export function useActiveTaskNavigationGuard({
     latestStop.current = stop
   })
 
-  // Apart from arming, so that a new reason keeps what waits for the task's end.
-  useEffect(() => (active ? () => withdrawGuard(owner) : undefined), [active, owner])
-
   useEffect(() => {
     if (active) armGuard({ owner, reason, bodyKey, stop: async () => latestStop.current() })
+    else disarmGuard(owner)
   }, [active, owner, reason, bodyKey])
+
+  useEffect(() => () => withdrawGuard(owner), [owner])
+}
+
+/** For the dialog that asks for the release: who wants to leave meanwhile goes on after it, and is asked nothing else. */
+export function useReleaseBeforeLeaving(): void {
+  useEffect(() => {
+    releaseDialogs++
+    // Whoever was only asked whether he wants to leave has not said so.
+    if (isLeaving) publish({ ...snapshot, awaitingRelease: true })
+    else if (!snapshot.awaitingRelease) publish({ ...snapshot, ...UNASKED })
+    return () => {
+      releaseDialogs--
+    }
+  }, [])
 }
 
 function armGuard(guard: Guard): void {
   publish(snapshot.guard?.owner === guard.owner ? { ...snapshot, guard } : { ...UNARMED, guard })
+}
+
+/** The task is over. When only the release was waited for, it has come, whoever was the first to tell. */
+function disarmGuard(owner: string): void {
+  const { guard, pendingAction, awaitingRelease } = snapshot
+  if (guard?.owner !== owner) return
+  publish(UNARMED)
+  if (awaitingRelease) pendingAction?.()
 }
 
 function withdrawGuard(owner: string): void {
@@ -73,7 +101,9 @@ export function requestAppNavigation(target: string): void {
 /** Runs a step that would leave a running task behind, or asks first. */
 export function requestActiveTaskAction(action: () => void): void {
   if (!snapshot.guard) action()
-  else if (!snapshot.awaitingRelease) publish({ ...snapshot, pendingAction: action })
+  else if (!snapshot.awaitingRelease) {
+    publish({ ...snapshot, pendingAction: action, awaitingRelease: releaseDialogs > 0 })
+  }
 }
 
 /**
@@ -112,10 +142,12 @@ export function cancelPendingActiveTaskNavigation(): void {
 export async function stopActiveTaskAndLeave(): Promise<boolean> {
   const { guard, pendingAction } = snapshot
   if (!guard || !pendingAction) return true
+  isLeaving = true
   const result = await guard.stop().catch((error: unknown) => {
     console.error('[task-stop] the task could not be stopped', error)
     return false as const
   })
+  isLeaving = false
   const current = snapshot.guard
   if (result === ACTIVE_TASK_RELEASE_REQUIRED) {
     if (current?.owner === guard.owner) publish({ ...snapshot, awaitingRelease: true })

@@ -1,8 +1,6 @@
 import { describeApiErrorNotice, type ErrorNoticeData } from '../api'
 import { createListeners } from '../api/listeners'
 import { asRecord, type JsonObject } from '../records/record'
-import { completePendingActiveTaskNavigation } from './activeTaskNavigation'
-import { isDampedHoldRuntime, isHardwareReleasedRuntime } from './hardwareSafety'
 
 /** What the backend last said about its runs, or its recordings. */
 export interface LiveRecordsState {
@@ -54,9 +52,6 @@ export function createLiveRecords({ idOf, isActive, load, merge, isHeardAhead }:
     received++
     const records = merge(listed, heard, isListNewer)
     const active = records.find(isActive) ?? null
-    const held = isDampedHoldRuntime(state.active) ? idOf(state.active) : ''
-    // Before the screen knows: it would drop what waits for the release.
-    if (held && isHardwareReleasedRuntime(find(records, held))) completePendingActiveTaskNavigation()
     publish({ records, active, asOf, failure: null, lastActiveId: idOf(active) || state.lastActiveId })
   }
 
