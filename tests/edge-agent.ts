@@ -7,8 +7,8 @@ import type { createApplication } from './application'
 
 type Application = Awaited<ReturnType<typeof createApplication>>
 
-/** What the one who steers from afar does. */
-type Deed = 'join' | 'drive' | 'rest' | 'lose' | 'leave'
+/** What the one who steers from afar does, and how the agent itself fails. */
+type Deed = 'join' | 'drive' | 'rest' | 'lose' | 'leave' | 'hang' | 'refuse'
 
 /**
  * The simulated edge agent on a port of its own, so that several workbenches can run side by side; the real one has a

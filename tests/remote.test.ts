@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, eventually, untilReady } from './application'
+import { createApplication, eventually, reloadBesideArms, untilReady } from './application'
 import { startEdgeAgent } from './edge-agent'
 
 async function openRemoteScreen(application: Awaited<ReturnType<typeof createApplication>>) {
@@ -72,13 +72,18 @@ test('a session ends with the workbench, and the next start lets nobody in again
   expect(await agent.isOpen()).toBe(false)
 })
 
-test('an operator is sent away within seconds, even when the agent hangs', async () => {
+test.each(['hang', 'refuse'] as const)('an agent that would %s keeps nobody at the arm', async (mood) => {
   await using application = await createApplication()
   const { agent, page, access, pairingCode } = await openRemoteScreen(application)
   await agent.operator('join', { pairingCode })
-  await access('connected')
-  agent.signal('SIGSTOP')
+  await agent.operator('drive')
+  await access('controlling')
+  await agent.operator(mood)
+  // A page that comes later may have only the backend's word that somebody drives.
+  await reloadBesideArms(page)
+  await access('controlling')
   await page.getByRole('button', { name: 'End session' }).click()
   const agents = () => application.processes().filter(({ command }) => command.includes('edge_agent'))
   await eventually('the end of the agent', () => agents().length === 0, 6000)
+  await access('closed')
 })
