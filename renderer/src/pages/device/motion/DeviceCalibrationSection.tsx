@@ -100,6 +100,7 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
         leadingAccessory={footerAccessory}
         helpLink={{ label: t('device.footer.howCalibration'), href: deviceCalibrationGuideUrl(step.family) }}
         summary={nextStep()}
+        quiet={calibrated?.tone === 'bad'}
         primaryAction={{
           label: t('common.next'),
           onClick: () => runtime.requestDeviceStep(neighbour(1)),

@@ -21,6 +21,8 @@ interface DeviceStepFooterProps {
   /** Why the step cannot be left yet. */
   blockedReason?: string
   primaryAction: DeviceStepFooterAction
+  /** The step itself has something that comes first. */
+  quiet?: boolean
 }
 
 /** Ends every step; it stays in sight, so that the next step is always in the same place. */
@@ -33,6 +35,7 @@ export function DeviceStepFooter({
   summary,
   blockedReason,
   primaryAction,
+  quiet = false,
 }: DeviceStepFooterProps) {
   const t = useT()
   return (
@@ -50,7 +53,7 @@ export function DeviceStepFooter({
         )}
         {summary}
         {blockedReason && <p className="device-footer__reason">{blockedReason}</p>}
-        <FooterButton variant="primary" action={primaryAction} />
+        <FooterButton variant={quiet ? 'secondary' : 'primary'} action={primaryAction} />
       </div>
     </nav>
   )

@@ -201,7 +201,7 @@ interface PaymentSurfaceProps {
   opened: boolean
 }
 
-function PaymentSurface({ pending: { paymentMethod, wxPayQr }, opened }: PaymentSurfaceProps) {
+function PaymentSurface({ pending: { paymentMethod, wxPayQr, status }, opened }: PaymentSurfaceProps) {
   const t = useT()
   const byCode = paymentMethod === 'wxpay' && wxPayQr !== ''
   const Mark = byCode ? QrCode : ExternalLink
@@ -212,7 +212,10 @@ function PaymentSurface({ pending: { paymentMethod, wxPayQr }, opened }: Payment
         <Mark aria-hidden />
         {t(byCode ? 'settings.checkout.wxTitle' : pageTitle)}
       </h3>
-      <p>{t(byCode ? 'settings.checkout.wxHint' : 'settings.checkout.braintreeHint')}</p>
+      {/* Both say that the order is being watched. */}
+      {status !== 'polling_paused' && (
+        <p>{t(byCode ? 'settings.checkout.wxHint' : 'settings.checkout.braintreeHint')}</p>
+      )}
       {byCode && <WeChatQrCode code={wxPayQr} />}
     </>
   )
