@@ -1,6 +1,7 @@
 import { Play } from 'lucide-react'
 import { useT } from '../../shared/i18n'
 import { Button, DeliberateButton } from '../../shared/kit/Button'
+import { Notice } from '../../shared/kit/layout'
 import { Modal } from '../../shared/kit/Modal'
 import type { ActionPlaybackWorkflow } from './useActionPlaybackWorkflow'
 
@@ -57,6 +58,7 @@ export function ActivityPlaybackModal({ playback, locked }: { playback: ActionPl
           <small>{t('activity.playback.mode.timedHint')}</small>
         </label>
       )}
+      <Notice tone="warning">{t('activity.playback.warning')}</Notice>
     </Modal>
   )
 }

@@ -111,6 +111,27 @@ test('whoever cancels while the arm is about to move stops it', async () => {
   await expect.element(button('Replay')).toBeVisible()
 })
 
+test('a replay whose start got no answer closes the question and shows its stop', async () => {
+  answers[START] = () => {
+    setTimeout(() => (answers[ACTIVE] = record('running')), 300)
+    return nobodyThere()
+  }
+  answers[STOP] = nobodyThere
+  const changes = await open()
+  await button('Replay').click()
+  await button('Confirm and start').click()
+  await expect.element(page.getByText('3/9', { exact: false }), { timeout: 5000 }).toBeVisible()
+  await expect.element(button('Confirm and start')).not.toBeInTheDocument()
+  // A stop that got lost is repeated for this replay, and not for the next one.
+  await button('Stop replay').click()
+  await expect.element(button('Stop replay')).toHaveTextContent('Not confirmed yet')
+  answers[LOOK] = record('completed')
+  await expect.element(button('Stop replay')).not.toBeInTheDocument()
+  const sent = changes.length
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  expect(changes.length).toBe(sent)
+})
+
 test('an answer from before the stop does not bring the replay back', async () => {
   const { answer, give } = later()
   const look = vi.fn(() => answer)

@@ -1,6 +1,9 @@
 import { Play } from 'lucide-react'
+import { ARM_TONES } from '../../shared/arms/armTones'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
+import { replayStatus } from '../../shared/arms/replay'
 import { StopButton } from '../../shared/arms/StopButton'
+import { deviceWorkflowStatusLabel } from '../../shared/device/workflowRecords'
 import { useT } from '../../shared/i18n'
 import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
 import { Notice } from '../../shared/kit/layout'
@@ -17,6 +20,9 @@ export function DatasetReplay({ replay }: { replay: DatasetReplayWorkspace }) {
       {running && (
         <section className="replay-bar" aria-label={t('data.robotReplay.title')}>
           <StopButton label={t('data.action.stopReplay')} stopping={running.stopping} onStop={running.stop} />
+          <strong className="readout" data-tone={replay.record ? ARM_TONES.live : ARM_TONES.unknown} role="status">
+            {replay.record ? deviceWorkflowStatusLabel(replayStatus(replay.record), t) : t('common.unknown')}
+          </strong>
           <p>
             <strong>{t('data.robotReplay.title')}</strong>
             {replay.record && (
@@ -38,7 +44,7 @@ export function DatasetReplay({ replay }: { replay: DatasetReplayWorkspace }) {
           })}
           onClose={confirmation.close}
           busy={confirmation.starting}
-          confirmTone="danger"
+          confirmTone="primary"
           confirmIcon={<Play aria-hidden />}
           confirmLabel={t('data.robotReplay.confirmAction')}
           onConfirm={confirmation.start}

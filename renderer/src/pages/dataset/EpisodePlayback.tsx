@@ -79,7 +79,7 @@ export function EpisodePlayback({
             {taskText && <small>{taskText}</small>}
           </div>
           {canReplay && (
-            <Button variant="danger" icon={<Play aria-hidden />} disabled={busy} onClick={() => onReplay()}>
+            <Button variant="secondary" icon={<Play aria-hidden />} disabled={busy} onClick={() => onReplay()}>
               {t('data.robotReplay.action')}
             </Button>
           )}

@@ -5,7 +5,7 @@ import {
   type ActiveTaskStopResult,
   completePendingActiveTaskNavigation,
 } from '../../shared/arms/activeTaskNavigation'
-import { insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
+import { confirmedInTime, insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { replayHasArm, replayId, replayStatus } from '../../shared/arms/replay'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
@@ -19,6 +19,7 @@ import type { Episode } from './dataViewModel'
 import { useFollowedJob } from './useFollowedJob'
 
 const OBSERVE_MS = 200
+const IDLE_LOOK_MS = 2000
 const REPLAY_GONE_CODE = 7003
 
 interface DatasetReplayOptions {
@@ -66,11 +67,12 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   const replay = followed ?? activeReplay
   const damped = isDampedHoldRuntime(replay)
   // A start whose outcome is not known yet may be moving the arm already.
-  const armTaken = starting || replayHasArm(followed) || damped
+  const armHeld = replayHasArm(followed) || damped
+  const armTaken = starting || armHeld
 
-  const latest = useRef({ followed, damped, armTaken })
+  const latest = useRef({ followed, damped, armHeld, armTaken })
   useEffect(() => {
-    latest.current = { followed, damped, armTaken }
+    latest.current = { followed, damped, armHeld, armTaken }
   })
 
   useEffect(() => {
@@ -80,14 +82,21 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     if (replayHasArm(activeReplay) && !isOutdated) keep(activeReplay)
   }, [activeReplay, keep])
 
-  const adopt = useCallback(
-    (seen: JsonObject) => {
-      // What was started or stopped here in the meantime is newer.
-      if (!latest.current.followed && !startUnderWay.current && stops.current === 0) keep(seen)
-    },
-    [keep],
-  )
-  const unknown = useUnseenReplay(adopt)
+  const look = useCallback(async () => {
+    const stopsBefore = stops.current
+    const seen = asRecord(await api.getActiveDatasetReplay())
+    // An answer from before a stop says how it was.
+    if (replayHasArm(seen) && !latest.current.armHeld && stops.current === stopsBefore) keep(seen)
+  }, [keep])
+  const unknown = useReplayFromElsewhere(!armHeld, look)
+
+  const { setError } = action
+  useEffect(() => {
+    if (!armHeld) return
+    // Whatever its start has answered: it has begun, and only its stop ends it.
+    setConfirming(null)
+    setError('')
+  }, [armHeld, setError])
 
   async function start() {
     if (!confirming || startUnderWay.current) return
@@ -114,32 +123,28 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   }
 
   /** Stops whatever replay has the arm, whatever else is under way; it can be asked again at any time. */
-  async function stop(): Promise<'accepted' | 'over' | 'failed'> {
+  async function stop(): Promise<'accepted' | 'over'> {
     stops.current++
     setStopping((count) => count + 1)
-    try {
-      const answer = await insistOnStop('replay', api.stopDatasetReplay, isEnding)
-      if (answer !== undefined) keep(answer === null ? null : asRecord(answer))
-      void refreshDatasetsSilently()
-      return answer === null ? 'over' : 'accepted'
-    } catch (error) {
-      showActionFailure(error)
-      return 'failed'
-    } finally {
-      setStopping((count) => count - 1)
-    }
+    const id = armHeld ? replayId(latest.current.followed) : ''
+    const answer = await insistOnStop(`replay ${id}`, api.stopDatasetReplay, () => isEnding(id))
+    if (answer !== undefined) keep(answer === null ? null : asRecord(answer))
+    void refreshDatasetsSilently()
+    setStopping((count) => count - 1)
+    return answer === null ? 'over' : 'accepted'
   }
 
-  async function isEnding(): Promise<boolean> {
-    const known = latest.current.followed
-    if (!known || startUnderWay.current) return false
-    const seen = await api.getDatasetReplay(replayId(known)).then(asRecord, () => null)
-    return seen !== null && (replayStatus(seen) !== 'running' || isDampedHoldRuntime(seen))
+  /** The stop carries no id, so it is not sent again once another replay may have begun. */
+  async function isEnding(id: string): Promise<boolean> {
+    const seen = asRecord(await (id ? api.getDatasetReplay(id) : api.getActiveDatasetReplay()))
+    const isMoving = replayStatus(seen) === 'running' && !isDampedHoldRuntime(seen)
+    // Before its start has arrived, an arm at rest says nothing about the stop.
+    return !isMoving && (id !== '' || !startUnderWay.current)
   }
 
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
-    const outcome = await stop()
-    if (outcome === 'failed') return false
+    const outcome = await confirmedInTime(stop())
+    if (outcome === false) return false
     if (outcome === 'over' && !startUnderWay.current) return true
     return untilAtRest(() => (latest.current.damped ? ACTIVE_TASK_RELEASE_REQUIRED : !latest.current.armTaken))
   }
@@ -179,20 +184,19 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
 }
 
 /**
- * Asks whether a replay has the arm until the backend has told once, however long the list of datasets takes. True after
- * a look that failed: the arm may then be moving.
+ * Looks for a replay that this screen does not follow: from before a reload, from a start without an answer, or from
+ * elsewhere. True after a look that failed while nothing is known: the arm may then be moving.
  */
-function useUnseenReplay(adopt: (replay: JsonObject) => void): boolean {
+function useReplayFromElsewhere(enabled: boolean, look: () => Promise<void>): boolean {
   const [state, setState] = useState<'unasked' | 'unknown' | 'known'>('unasked')
-  const look = useCallback(async () => {
+  const observe = useCallback(async () => {
     try {
-      const seen = asRecord(await api.getActiveDatasetReplay())
-      if (replayHasArm(seen)) adopt(seen)
+      await look()
       setState('known')
     } catch {
-      setState('unknown') // The list tells why.
+      setState((before) => (before === 'known' ? before : 'unknown')) // The list tells why.
     }
-  }, [adopt])
-  useSilentObservation(state !== 'known', state === 'unknown' ? 1000 : OBSERVE_MS, look)
-  return state === 'unknown'
+  }, [look])
+  useSilentObservation(enabled, { unasked: OBSERVE_MS, unknown: 1000, known: IDLE_LOOK_MS }[state], observe)
+  return enabled && state === 'unknown'
 }

@@ -3,6 +3,7 @@ import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import { isSoftwareDeviceSetup } from '../../shared/device/setup'
 import { useT } from '../../shared/i18n'
 import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
+import { Notice } from '../../shared/kit/layout'
 import { runSetupRobotType } from '../../shared/runModelCompatibility'
 import { isHeavyForThisComputer, type RunSituation } from './runPlan'
 import { runPreviewCameraBadges, runStartCameraSummary } from './runPreviewViewModel'
@@ -37,9 +38,11 @@ export function RunStartConfirmModal({ situation, busy, onClose, onConfirm }: Ru
       confirmLabel={t('run.startConfirm.submit')}
       onConfirm={onConfirm}
     >
-      <p className="run-start-confirm__policy">
-        {t(isSoftwareDeviceSetup(setup) ? 'run.startConfirm.cloudPolicy' : 'run.startConfirm.hardwarePolicy')}
-      </p>
+      {isSoftwareDeviceSetup(setup) ? (
+        <p>{t('run.startConfirm.cloudPolicy')}</p>
+      ) : (
+        <Notice tone="warning">{t('run.startConfirm.hardwarePolicy')}</Notice>
+      )}
       <dl>
         {rows.map(([name, value]) => (
           <div key={name}>

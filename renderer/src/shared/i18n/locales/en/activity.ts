@@ -102,4 +102,5 @@ export const activity = {
     'The action loops until the time limit, then stops and homes automatically. Stop anytime.',
   'activity.playback.statusPlaying': 'Playing',
   'activity.playback.timeLimit': 'Time limit',
+  'activity.playback.warning': 'The arm moves as soon as the playback starts. Clear its workspace first.',
 } as const

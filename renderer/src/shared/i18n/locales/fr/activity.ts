@@ -107,4 +107,5 @@ export const activity = {
     'L’action se répète jusqu’à la limite de temps, puis le bras s’arrête et retourne à l’origine automatiquement. Vous pouvez l’arrêter à tout moment.',
   'activity.playback.statusPlaying': 'Rejeu en cours :',
   'activity.playback.timeLimit': 'Time limit',
+  'activity.playback.warning': 'Le bras bouge dès le début de la lecture. Dégagez d’abord son espace de travail.',
 } as const

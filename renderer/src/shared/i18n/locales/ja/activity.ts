@@ -104,4 +104,5 @@ export const activity = {
     '制限時間までアクションを繰り返し、停止して自動的にホーム位置へ戻ります。いつでも停止できます。',
   'activity.playback.statusPlaying': '再生中',
   'activity.playback.timeLimit': 'Time limit',
+  'activity.playback.warning': '再生を開始するとすぐにアームが動きます。先に作業範囲を空けてください。',
 } as const

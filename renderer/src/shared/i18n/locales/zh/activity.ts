@@ -92,4 +92,5 @@ export const activity = {
   'activity.playback.statusBody.timed': '机械臂将循环执行动作，到达时限后停止并自动归位。可随时停止。',
   'activity.playback.statusPlaying': '正在回放',
   'activity.playback.timeLimit': '时限',
+  'activity.playback.warning': '回放开始后机械臂会立即运动，请先清空其工作区域。',
 } as const
