@@ -103,6 +103,64 @@ const bridgeAnswer = (page: Page) =>
     return times.sort((a, b) => a - b)[500]!
   })
 
+const DATASETS = 1000
+const EPISODES = 2000
+
+/** Gives the backend a long list, the latest dataset with many episodes, and opens it. */
+async function measureLongLists(page: Page, backend: Awaited<ReturnType<typeof createApplication>>['backend']) {
+  const world = JSON.parse((await backend('GET', '/simulator/world')).body).result
+  const [latest] = world.datasets
+  const datasets = Array.from({ length: DATASETS }, (_, index) => ({
+    ...latest,
+    dataset_id: `long_${index}`,
+    dataset_name: `Demonstrations ${index}`,
+    created_at: new Date(Date.now() - index * 60_000).toISOString(),
+    episodes: Array.from(
+      { length: index === 0 ? EPISODES : 1 },
+      (_, at) => latest.episodes[at % latest.episodes.length],
+    ),
+  }))
+  await backend('PATCH', '/simulator/world', { datasets })
+  const lists = await page.evaluate(async (count) => {
+    const painted = () =>
+      new Promise<number>((resolve) => requestAnimationFrame(() => setTimeout(() => resolve(performance.now()))))
+    const plain = document.createElement('main')
+    const started = performance.now()
+    plain.innerHTML = Array.from(
+      { length: count },
+      (_, index) => `<article class="panel-card"><h2>${index}</h2><p>Text</p></article>`,
+    ).join('')
+    document.body.append(plain)
+    const plainCards = (await painted()) - started
+    plain.remove()
+
+    performance.clearResourceTimings()
+    location.hash = '#/data'
+    while (document.querySelectorAll('.dataset-card').length < count) await painted()
+    const shown = await painted()
+    const answer = performance.getEntriesByType('resource').findLast(({ name }) => name.endsWith('/api/datasets'))
+    return { plainCards, datasets: shown - (answer as PerformanceResourceTiming).responseEnd }
+  }, DATASETS)
+
+  await page.locator('button.dataset-card__facts').first().click()
+  await page
+    .locator('.episode-list > li')
+    .nth(EPISODES - 1)
+    .waitFor({ state: 'attached' })
+  await page.getByRole('button', { name: /Delete episodes|删除片段/ }).click()
+  const marks = await page.evaluate(async () => {
+    const times: number[] = []
+    for (const mark of [...document.querySelectorAll<HTMLElement>('[data-kind="remove"]')].slice(0, 9)) {
+      const started = performance.now()
+      mark.click()
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+      times.push(performance.now() - started)
+    }
+    return times
+  })
+  return { ...lists, mark: median(marks) }
+}
+
 /** The memory that this process holds, in megabytes, and the processor time that it has used, in seconds. */
 function use(pid: number) {
   const memory = /^Rss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))
@@ -147,7 +205,9 @@ async function measureApplication(application: Awaited<ReturnType<typeof createA
     const SECONDS_AT_REST = 20
     await new Promise((resolve) => setTimeout(resolve, SECONDS_AT_REST * 1000))
     const after = use(shell.pid)
+    const lists = await measureLongLists(page, application.backend)
     return {
+      ...lists,
       startUp: median(startUps),
       wholeStartUp: median(wholeStartUps),
       usable: median(usable),
@@ -176,6 +236,8 @@ export async function bench() {
     ['scripts/start.mjs to the start-up page', measured.startUp, bare * 1.4, 'ms'],
     ['backend healthy to a usable screen', measured.usable, 300, 'ms'],
     ['change of screen', measured.change, 50, 'ms'],
+    [`${DATASETS} datasets, from the answer on`, measured.datasets, measured.plainCards * 6, 'ms'],
+    [`a mark among ${EPISODES} episodes`, measured.mark, 50, 'ms'],
     ['bridge request and answer', measured.bridge, 1, 'ms'],
     ['page script, compressed', pageScript(), 450, 'KB'],
     ['shell at rest, memory', measured.memory, 80, 'MB'],
@@ -183,6 +245,7 @@ export async function bench() {
   ]
   const figure = (value: number) => value.toFixed(value < 10 ? 2 : 0)
   console.log(`A bare browser window loads the start-up page in ${figure(bare)} ms; 1.4 times that is the first bound.`)
+  console.log(`As many plain cards as datasets take ${figure(measured.plainCards)} ms; 6 times that is their bound.`)
   console.log(`With npm before it, the start takes ${figure(measured.wholeStartUp)} ms.\n`)
   for (const [name, value, bound, unit] of rows) {
     const verdict = value <= bound ? 'held' : 'MISSED'

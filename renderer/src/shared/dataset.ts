@@ -223,8 +223,19 @@ export function datasetTaskDisplay(dataset: Dataset, fallback: string, t: Transl
 }
 
 export function datasetPreviewEpisodeFor(preview: Dataset, episodeIndex: number): JsonObject | null {
-  return recordsOf(preview?.episodes).find((episode) => episodeIndexOf(episode) === episodeIndex) ?? null
+  if (!preview) return null
+  let episodes = previewEpisodes.get(preview)
+  if (!episodes) {
+    const rows = recordsOf(preview.episodes).map((episode) => [episodeIndexOf(episode), episode] as const)
+    // Of two with one index, the first counts.
+    episodes = new Map(rows.reverse())
+    previewEpisodes.set(preview, episodes)
+  }
+  return episodes.get(episodeIndex) ?? null
 }
+
+/** Each of thousands of episodes looks for its own. */
+const previewEpisodes = new WeakMap<JsonObject, ReadonlyMap<number | null, JsonObject>>()
 
 /** The dataset's episodes, each with what the preview knows of it; those that only the preview has come last. */
 export function datasetEpisodesWithPreview(detail: Dataset, preview: Dataset): JsonObject[] {

@@ -1,6 +1,7 @@
 import { formatRobotTypeLabel } from './device/profiles'
 import { getLanguage, type Translator } from './i18n'
 import { firstPresent, type JsonObject, num, str } from './records/record'
+import { timeFormat } from './records/timeFormat'
 
 export type ProjectRecord = JsonObject
 
@@ -43,9 +44,9 @@ export function projectAssetTimeText(value: unknown, t: Translator, fallback = '
   const locale = getLanguage() === 'zh' ? 'zh-CN' : 'en-US'
   const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
   if (time.toDateString() === now.toDateString()) {
-    return t('workspace.assets.today', { time: time.toLocaleTimeString(locale, clock) })
+    return t('workspace.assets.today', { time: timeFormat(locale, clock).format(time) })
   }
-  return time.toLocaleString(locale, { month: 'short', day: 'numeric', ...clock })
+  return timeFormat(locale, { month: 'short', day: 'numeric', ...clock }).format(time)
 }
 
 export function projectTrainJobSucceeded(job: JsonObject): boolean {

@@ -75,7 +75,11 @@ export function RecordingForm(props: RecordingFormProps) {
           type="number"
           label={t(label)}
           hint={t(hint)}
-          error={!valid && t('collection.error.positiveInteger')}
+          error={
+            !valid
+              ? t('collection.error.positiveInteger')
+              : name === 'numEpisodes' && policy.tooManyEpisodes && t('collection.error.tooManyEpisodes')
+          }
         />
       ))}
       {children}

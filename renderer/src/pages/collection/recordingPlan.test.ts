@@ -34,6 +34,7 @@ test.each([
   [{ datasetName: ' ', numEpisodes: '0' }, 'datasetNameRequired', 'error.datasetNameRequired'],
   [{ taskText: ' ', numEpisodes: '0' }, 'taskRequired', 'error.taskRequired'],
   [{ numEpisodes: '1e3' }, 'episodesPositive', 'startDisabled.form'],
+  [{ numEpisodes: '10001' }, 'tooManyEpisodes', 'error.tooManyEpisodes'],
   [{ episodeDuration: '1.5' }, 'durationPositive', 'startDisabled.form'],
   [{ restDuration: '9007199254740992' }, 'restPositive', 'startDisabled.form'],
 ])('%o is refused for %s', (change, error, hint) => {

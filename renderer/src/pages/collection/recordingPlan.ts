@@ -10,6 +10,9 @@ export interface RecordingDraft {
   restDuration: string
 }
 
+/** The backend takes no more for one recording. */
+const MOST_EPISODES = 10_000
+
 type PlanError = Extract<TranslationKey, `collection.error.${string}`>
 type StartHint = PlanError | Extract<TranslationKey, `collection.startDisabled.${string}`>
 
@@ -28,6 +31,7 @@ export function buildCollectionRecordingStartPolicy(draft: RecordingDraft, datas
   const episodeDuration = positiveWholeNumber(draft.episodeDuration)
   const restDuration = positiveWholeNumber(draft.restDuration)
   const duplicateDataset = datasetName !== '' && datasets.some((dataset) => isNamed(dataset, datasetName))
+  const tooManyEpisodes = (numEpisodes ?? 0) > MOST_EPISODES
 
   // In the order in which the operator is told.
   const failures: [boolean, PlanError][] = [
@@ -35,6 +39,7 @@ export function buildCollectionRecordingStartPolicy(draft: RecordingDraft, datas
     [datasetName === '', 'collection.error.datasetNameRequired'],
     [taskText === '', 'collection.error.taskRequired'],
     [numEpisodes === null, 'collection.error.episodesPositive'],
+    [tooManyEpisodes, 'collection.error.tooManyEpisodes'],
     [episodeDuration === null, 'collection.error.durationPositive'],
     [restDuration === null, 'collection.error.restPositive'],
   ]
@@ -42,6 +47,7 @@ export function buildCollectionRecordingStartPolicy(draft: RecordingDraft, datas
   return {
     duplicateDataset,
     numEpisodesValid: numEpisodes !== null,
+    tooManyEpisodes,
     episodeDurationValid: episodeDuration !== null,
     restDurationValid: restDuration !== null,
     firstErrorKey,

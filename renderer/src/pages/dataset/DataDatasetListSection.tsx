@@ -1,4 +1,5 @@
 import { Combine, Download, Share2, Trash2, Video } from 'lucide-react'
+import { useCaughtFocus } from '../../shared/hooks/useCaughtFocus'
 import { useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
 import { InlineEditableValue, type InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
@@ -27,13 +28,18 @@ interface DataDatasetListSectionProps extends DatasetCardHandlers {
 export function DataDatasetListSection(props: DataDatasetListSectionProps) {
   const { cards, busy, canMerge, onCollect, onImportHf, onOpenMerge, ...handlers } = props
   const t = useT()
+  const heading = useCaughtFocus<HTMLHeadingElement>(cards.length)
   return (
     <>
       <header className="datasets__header">
-        <h1>{t('data.list')}</h1>
-        <Button variant="primary" icon={<Video aria-hidden />} disabled={busy} onClick={onCollect}>
-          {t('data.action.collect')}
-        </Button>
+        <h1 ref={heading} tabIndex={-1}>
+          {t('data.list')}
+        </h1>
+        {cards.length > 0 && (
+          <Button variant="secondary" icon={<Video aria-hidden />} disabled={busy} onClick={onCollect}>
+            {t('data.action.collect')}
+          </Button>
+        )}
         <Button
           variant="secondary"
           icon={<Download aria-hidden />}
@@ -122,7 +128,7 @@ function DatasetCard({ card, busy, ...on }: DatasetCardHandlers & { card: DataDa
             {t('data.action.corrupted')}
           </Button>
         ) : (
-          <Button variant="primary" onClick={() => on.onTrainDataset(id)}>
+          <Button variant="secondary" onClick={() => on.onTrainDataset(id)}>
             {t('data.action.train')}
           </Button>
         )}

@@ -153,7 +153,7 @@ export function DataPage() {
           >
             {t('data.footer.backDevice')}
           </Button>
-          <Button variant="primary" onClick={() => openTraining('')}>
+          <Button variant={datasets.length > 0 ? 'primary' : 'secondary'} onClick={() => openTraining('')}>
             {t('data.footer.nextTraining')}
           </Button>
         </footer>

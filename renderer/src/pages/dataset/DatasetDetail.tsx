@@ -10,6 +10,7 @@ import {
 } from '../../shared/dataset'
 import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSettingsVisible'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useCaughtFocus } from '../../shared/hooks/useCaughtFocus'
 import { getLanguage, useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
 import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
@@ -59,6 +60,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
   const [filter, setFilter] = useState<EpisodeFilter>('all')
   const [taskFilter, setTaskFilter] = useState('')
   const [joining, setJoining] = useState<{ task: string; newName: string } | null>(null)
+  const heading = useCaughtFocus<HTMLHeadingElement>(datasetId)
   const read = useDatasetDetail(datasetId, reloadDatasets)
   const { detail, record, diagnosis } = read
   const preview = read.preview.data
@@ -69,11 +71,14 @@ export function DatasetDetail(props: DatasetDetailProps) {
   const fps = datasetFps(dataset)
   const backendBaseUrl = getBackendBaseUrl()
 
+  // The list is read again after every change; only without episodes of its own, the detail needs it.
+  const source = Array.isArray(detail?.episodes) ? detail : dataset
+
   // A replay is drawn five times a second, and there may be hundreds of episodes.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the texts change with the language.
   const { episodes, total, repair, list, rows } = useMemo(() => {
     // Only the dataset's own record tells tasks and quality; without it every episode would look sound.
-    const { known, episodes, total } = datasetEpisodes(dataset, detail, detail && preview)
+    const { known, episodes, total } = datasetEpisodes(source, detail, detail && preview)
     const repair = buildDatasetRepairViewModel({
       t,
       diagnosis: datasetRepairDiagnosis(detail),
@@ -87,7 +92,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
     const rows = list.listed.map((episode) => buildEpisodeRow(episode, context))
     return { episodes, total, repair, list, rows }
   }, [
-    dataset,
+    source,
     detail,
     preview,
     previewLoading,
@@ -101,6 +106,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
   ])
 
   const repairCopy = useDatasetCopy({
+    datasets,
     create: (dataset_name) => api.repairDataset(datasetId, { dataset_name }),
     onCreated: (copy) => onOpenCreated(copy, t('data.alert.repaired')),
   })
@@ -151,9 +157,11 @@ export function DatasetDetail(props: DatasetDetailProps) {
           <button type="button" onClick={props.onBack}>
             {t('data.backToList')}
           </button>
-          <h1>{name}</h1>
+          <h1 ref={heading} tabIndex={-1}>
+            {name}
+          </h1>
         </div>
-        <Button variant="primary" onClick={props.onTrain}>
+        <Button variant="secondary" onClick={props.onTrain}>
           {t('data.action.train')}
         </Button>
         {advanced && (
@@ -238,7 +246,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
         <Button variant="secondary" onClick={props.onBack}>
           {t('common.back')}
         </Button>
-        <Button variant="primary" onClick={props.onTrain}>
+        <Button variant={record.error || repair.canRepair ? 'secondary' : 'primary'} onClick={props.onTrain}>
           {t('common.next')}
         </Button>
       </footer>

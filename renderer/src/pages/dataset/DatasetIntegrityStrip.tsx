@@ -35,7 +35,7 @@ export function DatasetIntegrityStrip({ repair, busy, onViewAffected, onRepair, 
           <Button variant="secondary" compact onClick={onViewAffected}>
             {t('data.integrity.viewAffected')}
           </Button>
-          <Button variant="secondary" compact icon={<Wrench aria-hidden />} disabled={busy} onClick={onRepair}>
+          <Button variant="primary" compact icon={<Wrench aria-hidden />} disabled={busy} onClick={onRepair}>
             {t('data.integrity.repairAction')}
           </Button>
         </>

@@ -1,5 +1,5 @@
 import { Check, Flag, ImageOff } from 'lucide-react'
-import { memo } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import { useT } from '../../shared/i18n'
 import type { EpisodeRow, FrameMode } from './datasetEpisodeViewModel'
 
@@ -18,38 +18,72 @@ interface EpisodeListProps {
   onToggleReview: (index: number) => void
 }
 
-/** Drawn anew only when what it shows has changed; its handlers read nothing else. */
-export const EpisodeList = memo(EpisodeListItems, (before, after) =>
-  (['rows', 'mode', 'camera', 'selectedKey', 'busy', 'marked', 'reviewingIndex'] as const).every(
-    (name) => before[name] === after[name],
-  ),
-)
-
-function EpisodeListItems({ rows, mode, selectedKey, marked, ...rest }: EpisodeListProps) {
-  const Entry = mode === 'list' ? ListEntry : Tile
+export function EpisodeList(props: EpisodeListProps) {
+  const { rows, mode, camera, selectedKey, busy, marked, reviewingIndex } = props
+  // An episode that is not drawn anew still reports to those who listen now.
+  const latest = useRef(props)
+  useEffect(() => {
+    latest.current = props
+  })
+  const [report] = useState(() => ({
+    select: (key: string) => latest.current.onSelect(key),
+    toggleMark: (index: number) => latest.current.onToggleMark(index),
+    toggleReview: (index: number) => latest.current.onToggleReview(index),
+  }))
   return (
     <ol className="episode-list" data-mode={mode}>
       {rows.map((row) => (
-        <li
+        <EpisodeItem
           key={row.key}
-          data-selected={row.key === selectedKey}
-          data-marked={row.backendIndex !== null && marked?.has(row.backendIndex)}
-          data-repair={row.repair?.action}
-        >
-          <button
-            type="button"
-            className="episode-list__select"
-            aria-pressed={row.key === selectedKey}
-            onClick={() => rest.onSelect(row.key)}
-          >
-            <Entry row={row} camera={rest.camera} />
-          </button>
-          <EpisodeToggle row={row} marked={marked} {...rest} />
-        </li>
+          row={row}
+          mode={mode}
+          camera={camera}
+          selected={row.key === selectedKey}
+          busy={busy}
+          marked={marked && row.backendIndex !== null && marked.has(row.backendIndex)}
+          reviewing={reviewingIndex !== null && reviewingIndex === row.backendIndex}
+          report={report}
+        />
       ))}
     </ol>
   )
 }
+
+interface EpisodeItemProps extends Pick<EpisodeListProps, 'mode' | 'camera' | 'busy'> {
+  row: EpisodeRow
+  selected: boolean
+  /** Null while no episodes are being marked. */
+  marked: boolean | null
+  reviewing: boolean
+  report: {
+    select: (key: string) => void
+    toggleMark: (index: number) => void
+    toggleReview: (index: number) => void
+  }
+}
+
+/** One of perhaps thousands: drawn anew only when what it shows has changed. */
+const EpisodeItem = memo(
+  ({ row, mode, camera, selected, ...toggle }: EpisodeItemProps) => {
+    const Entry = mode === 'list' ? ListEntry : Tile
+    return (
+      <li data-selected={selected} data-marked={toggle.marked === true} data-repair={row.repair?.action}>
+        <button
+          type="button"
+          className="episode-list__select"
+          aria-pressed={selected}
+          onClick={() => toggle.report.select(row.key)}
+        >
+          <Entry row={row} camera={camera} />
+        </button>
+        <EpisodeToggle row={row} {...toggle} />
+      </li>
+    )
+  },
+  ({ row, ...before }, { row: nextRow, ...after }) =>
+    (Object.keys(after) as (keyof typeof after)[]).every((name) => before[name] === after[name]) &&
+    (row === nextRow || JSON.stringify(row) === JSON.stringify(nextRow)),
+)
 
 function ListEntry({ row, camera }: { row: EpisodeRow; camera: FrameMode }) {
   const { id, taskText, duration, frames, quality, qualityTone, repair, pictures, imageAlt } = row
@@ -105,28 +139,23 @@ function EpisodeToggle({
   row: { backendIndex, id, reviewMarked },
   marked,
   busy,
-  reviewingIndex,
-  onToggleMark,
-  onToggleReview,
-}: { row: EpisodeRow } & Pick<
-  EpisodeListProps,
-  'marked' | 'busy' | 'reviewingIndex' | 'onToggleMark' | 'onToggleReview'
->) {
+  reviewing,
+  report,
+}: Pick<EpisodeItemProps, 'row' | 'marked' | 'busy' | 'reviewing' | 'report'>) {
   const t = useT()
   if (backendIndex === null) return null
-  if (marked) {
-    const isMarked = marked.has(backendIndex)
+  if (marked !== null) {
     return (
       <button
         type="button"
         className="episode-list__toggle"
         data-kind="remove"
-        aria-pressed={isMarked}
+        aria-pressed={marked}
         aria-label={id}
         disabled={busy}
-        onClick={() => onToggleMark(backendIndex)}
+        onClick={() => report.toggleMark(backendIndex)}
       >
-        {isMarked && <Check aria-hidden />}
+        <Check aria-hidden />
       </button>
     )
   }
@@ -139,8 +168,8 @@ function EpisodeToggle({
       aria-pressed={reviewMarked}
       aria-label={label}
       title={label}
-      disabled={busy || reviewingIndex === backendIndex}
-      onClick={() => onToggleReview(backendIndex)}
+      disabled={busy || reviewing}
+      onClick={() => report.toggleReview(backendIndex)}
     >
       <Flag aria-hidden />
     </button>

@@ -43,8 +43,8 @@ test('an episode that goes is not trimmed as well', () => {
     signals: { slow_loop_warnings: 2, dropped_frames: 3, other: 9 },
   })
   expect(plan.map(({ key, episodeLabel, reason }) => [key, episodeLabel, reason])).toEqual([
-    ['remove-10', 'Episode 11', 'Episode data is incomplete'],
     ['remove-2', 'Episode 3', 'Only 40 frames; comparable episodes have about 300'],
+    ['remove-10', 'Episode 11', 'Episode data is incomplete'],
     ['trim-0', 'Episode 1', 'Recorded as 310 frames; align to 300'],
     ['trim-4', 'Episode 5', 'Align to 300 frames'],
     ['trim-5', 'Episode 6', 'Recorded as 290 frames; align to 300'],

@@ -75,15 +75,16 @@ export function buildDatasetRepairViewModel({ t, diagnosis, loading, error, epis
           ]
         : []),
     ],
+    // What goes comes first, each in the order of the episodes.
     plan: [...repairs]
+      .sort(([one, { action }], [other, next]) => action.localeCompare(next.action) || one - other)
       .map(
         ([index, repair]): DatasetRepairPlanItem => ({
           key: `${repair.action}-${index}`,
           episodeLabel: t('data.qualityFilter.episode', { index: index + 1 }),
           ...repair,
         }),
-      )
-      .sort((one, other) => one.key.localeCompare(other.key)),
+      ),
     evidence: evidenceOf(diagnosis, t),
   }
 }

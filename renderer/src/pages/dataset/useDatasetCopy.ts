@@ -1,8 +1,10 @@
 import { useState } from 'react'
 import { describeApiError, type JsonObject } from '../../shared/api'
-import { asRecord } from '../../shared/records/record'
+import { makeDataset } from './readDatasets'
 
 interface DatasetCopyOptions {
+  /** Those that there are already. */
+  datasets: readonly JsonObject[]
   create: (name: string) => Promise<unknown>
   /** Told the new dataset's record, which may be empty. */
   onCreated: (dataset: JsonObject, name: string) => unknown
@@ -11,7 +13,7 @@ interface DatasetCopyOptions {
 export type DatasetCopy = ReturnType<typeof useDatasetCopy>
 
 /** Makes a new dataset out of another one, under a name that the operator confirms. */
-export function useDatasetCopy({ create, onCreated }: DatasetCopyOptions) {
+export function useDatasetCopy({ datasets, create, onCreated }: DatasetCopyOptions) {
   const [name, setName] = useState<string | null>(null)
   const [error, setError] = useState('')
   const [busy, setBusy] = useState(false)
@@ -22,7 +24,7 @@ export function useDatasetCopy({ create, onCreated }: DatasetCopyOptions) {
     setBusy(true)
     setError('')
     try {
-      const dataset = asRecord(await create(submitted))
+      const dataset = await makeDataset(submitted, datasets, () => create(submitted))
       setName(null)
       onCreated(dataset, submitted)
     } catch (failure) {

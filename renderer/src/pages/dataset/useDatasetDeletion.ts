@@ -1,8 +1,12 @@
 import { useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
+import { writeOrFind } from '../../shared/api/writeOrFind'
 import { datasetRecordId } from '../../shared/dataset'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { t } from '../../shared/i18n'
+import { readDatasets } from './readDatasets'
+
+const isListed = async (id: string) => (await readDatasets()).some((dataset) => datasetRecordId(dataset) === id)
 
 /** Deletes a whole dataset in two steps: choose it, then confirm. */
 export function useDatasetDeletion({ action, onDeleted }: { action: AsyncAction; onDeleted: (id: string) => unknown }) {
@@ -11,9 +15,13 @@ export function useDatasetDeletion({ action, onDeleted }: { action: AsyncAction;
   async function confirm() {
     if (!target || action.busy) return
     const id = datasetRecordId(target)
-    if (!(await action.run(() => api.deleteDataset(id), t('data.alert.deleted')))) return
-    // By now, the dialog may ask about another dataset.
-    setTarget((current) => (current === target ? null : current))
+    const deletion = () =>
+      writeOrFind(
+        () => api.deleteDataset(id),
+        async () => ((await isListed(id)) ? undefined : null),
+      )
+    if (!(await action.run(deletion, t('data.alert.deleted')))) return
+    setTarget(null)
     onDeleted(id)
   }
 

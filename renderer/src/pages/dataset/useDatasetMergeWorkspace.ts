@@ -11,7 +11,9 @@ import {
   datasetMergePreviewTotals,
   datasetNameIsTaken,
   datasetTaskBreakdownOf,
+  uniqueDatasetName,
 } from './dataViewModel'
+import { makeDataset } from './readDatasets'
 
 interface DatasetMergeOptions {
   action: AsyncAction
@@ -58,7 +60,9 @@ export function useDatasetMergeWorkspace({ action, datasets, onCreated }: Datase
     let merged: JsonObject | null = null
     await action.run(async () => {
       try {
-        merged = asRecord(await api.mergeDatasets({ source_dataset_ids, dataset_name }))
+        merged = await makeDataset(dataset_name, datasets, () =>
+          api.mergeDatasets({ source_dataset_ids, dataset_name }),
+        )
       } catch (error) {
         if (!inlineNameConflictMessage(error, dataset_name)) throw error
         setRefusedName(dataset_name)
@@ -75,7 +79,7 @@ export function useDatasetMergeWorkspace({ action, datasets, onCreated }: Datase
     open() {
       setSelectedIds([])
       setRefusedName(null)
-      setName(t('collection.form.datasetNameDefault'))
+      setName(uniqueDatasetName(t('collection.form.datasetNameDefault'), datasets))
       setOpen(true)
     },
     close: () => setOpen(false),

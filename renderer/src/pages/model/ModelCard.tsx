@@ -24,6 +24,8 @@ interface ModelCardProps {
   model: JsonObject
   datasets: readonly JsonObject[]
   busy: boolean
+  /** The one that is to be run next. */
+  isNext: boolean
   onInspect: (model: JsonObject) => void
   onRename: (model: JsonObject, name: string) => Promise<InlineEditSaveResult>
   onExport: (model: JsonObject) => void
@@ -31,7 +33,7 @@ interface ModelCardProps {
   onDelete: (model: JsonObject) => void
 }
 
-export function ModelCard({ model, datasets, busy, ...handlers }: ModelCardProps) {
+export function ModelCard({ model, datasets, busy, isNext, ...handlers }: ModelCardProps) {
   const t = useT()
   const unknown = t('common.unknown')
   const id = modelRecordId(model)
@@ -69,7 +71,11 @@ export function ModelCard({ model, datasets, busy, ...handlers }: ModelCardProps
       </button>
       {id && (
         <div className="model-card__actions">
-          <a className="button" data-variant="primary" href={`#/run?model_id=${encodeURIComponent(id)}`}>
+          <a
+            className="button"
+            data-variant={isNext ? 'primary' : 'secondary'}
+            href={`#/run?model_id=${encodeURIComponent(id)}`}
+          >
             <Rocket aria-hidden />
             {t('model.run')}
           </a>

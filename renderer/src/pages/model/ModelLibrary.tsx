@@ -4,6 +4,7 @@ import { api, describeTaskError } from '../../shared/api'
 import { loadOptionalResources } from '../../shared/api/tolerant'
 import { writeOrFind } from '../../shared/api/writeOrFind'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useCaughtFocus } from '../../shared/hooks/useCaughtFocus'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
@@ -104,6 +105,7 @@ function ModelGrid({
   const t = useT()
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'model-library-action-feedback' })
+  const heading = useCaughtFocus<HTMLHeadingElement>(models.length)
   const [detail, setDetail] = useState<JsonObject | null>(null)
   const [exported, setExported] = useState<JsonObject | null>(null)
   const [deleted, setDeleted] = useState<JsonObject | null>(null)
@@ -158,19 +160,16 @@ function ModelGrid({
   return (
     <div className="models">
       <header className="models__header">
-        <h1>{t('model.listTitle')}</h1>
+        <h1 ref={heading} tabIndex={-1}>
+          {t('model.listTitle')}
+        </h1>
         <IconButton
           icon={<RefreshCw aria-hidden />}
           label={t('common.refresh')}
           disabled={action.busy}
           onClick={refreshModelsSilently}
         />
-        <Button
-          variant={models.length > 0 ? 'primary' : 'secondary'}
-          icon={<Upload aria-hidden />}
-          disabled={action.busy}
-          onClick={archive.open}
-        >
+        <Button variant="secondary" icon={<Upload aria-hidden />} disabled={action.busy} onClick={archive.open}>
           {t('model.archive.import')}
         </Button>
       </header>
@@ -182,6 +181,7 @@ function ModelGrid({
               model={model}
               datasets={datasets}
               busy={action.busy}
+              isNext={index === 0}
               onInspect={inspect}
               onRename={rename}
               onExport={openExport}

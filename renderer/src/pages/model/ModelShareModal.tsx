@@ -1,10 +1,10 @@
-import { Share2 } from 'lucide-react'
+import { RefreshCw, Share2 } from 'lucide-react'
 import { describeTaskError } from '../../shared/api'
 import { HuggingFaceConnectModal } from '../../shared/HuggingFaceConnectModal'
 import { useT } from '../../shared/i18n'
-import { Button } from '../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../shared/kit/Button'
 import { InlinePrefixedField } from '../../shared/kit/InlinePrefixedField'
-import { Notice, ProductCheckboxField, ProductPreferenceRow, StatusBadge } from '../../shared/kit/layout'
+import { ErrorNotice, Notice, ProductCheckboxField, ProductPreferenceRow, StatusBadge } from '../../shared/kit/layout'
 import { Modal } from '../../shared/kit/Modal'
 import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { jobProgress } from './gr00tReadiness'
@@ -21,16 +21,19 @@ import type { ModelShare } from './useModelShare'
 
 export function ModelShareModal({ share, busy }: { share: ModelShare; busy: boolean }) {
   const t = useT()
-  const { job, session } = share
+  const { job, account } = share
+  const { session } = account
   const ready = shareEnvironmentReady(session)
   const namespace = shareEnvironmentNamespace(session)
   if (share.connecting) {
     return <HuggingFaceConnectModal onClose={share.cancelConnection} onConnected={share.connected} />
   }
+  // What overwrites a repository stands where the first press was a moment ago.
+  const SubmitButton = share.updateExisting ? DeliberateButton : Button
   return (
     <Modal
       title={t('model.manage.shareTitle')}
-      hint={t(ready ? 'model.manage.shareHint' : 'model.manage.shareAuthHint')}
+      hint={account.error ? undefined : t(ready ? 'model.manage.shareHint' : 'model.manage.shareAuthHint')}
       onClose={share.close}
       footer={
         <>
@@ -38,14 +41,14 @@ export function ModelShareModal({ share, busy }: { share: ModelShare; busy: bool
             {t('common.cancel')}
           </Button>
           {ready && (
-            <Button
+            <SubmitButton
               variant="primary"
               icon={<Share2 aria-hidden />}
               disabled={busy || (job !== null && shareJobIsActive(job))}
               onClick={share.submit}
             >
               {t('model.share')}
-            </Button>
+            </SubmitButton>
           )}
         </>
       }
@@ -62,8 +65,9 @@ export function ModelShareModal({ share, busy }: { share: ModelShare; busy: bool
               placeholder={t('model.manage.repoPlaceholder')}
               disabled={busy}
               autoFocus
-              onChange={share.setRepoName}
-              onSubmit={share.submit}
+              onChange={share.changeRepoName}
+              // Only the button answers whether a repository may be overwritten.
+              onSubmit={share.updateExisting ? undefined : share.submit}
             />
           </div>
           <ProductCheckboxField
@@ -72,6 +76,13 @@ export function ModelShareModal({ share, busy }: { share: ModelShare; busy: bool
             disabled={busy}
             onChange={share.setPrivate}
           />
+        </>
+      ) : account.error ? (
+        <>
+          <ErrorNotice error={account.error} />
+          <Button variant="secondary" icon={<RefreshCw aria-hidden />} onClick={account.read}>
+            {t('common.refresh')}
+          </Button>
         </>
       ) : (
         <Button variant="primary" busy={busy} onClick={share.connect}>

@@ -63,6 +63,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
   const metrics = trainingLossMetricsFromEvidence(evidence?.detail, job, evidence?.logs)
   const jobsLoading = lists.local.loading || lists.cloud.loading
   const entries = trainingHistoryEntries(lists.local.jobs, lists.cloud.jobs)
+  const current = target && job && buildTrainingCurrentJobViewModel(job, target.mode, metrics, t)
   return (
     <div className="training">
       <h1 className="visually-hidden">{t('model.title')}</h1>
@@ -71,12 +72,13 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
         loading={!page.data}
         onRetry={() => page.reload({ silent: true })}
         busy={action.busy && !jobs.confirmation && !form.savingHardware}
+        isNext={!current?.runHref}
         onOpenCloudAuth={onOpenCloudAuth}
         onPrepareGr00t={gr00t.open}
       />
       <div className="training__jobs">
         <TrainingCurrentJobSection
-          viewModel={target && job && buildTrainingCurrentJobViewModel(job, target.mode, metrics, t)}
+          viewModel={current}
           loading={jobsLoading}
           idleTrainSteps={form.trainSteps}
           busy={action.busy}

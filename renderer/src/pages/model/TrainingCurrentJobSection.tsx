@@ -1,5 +1,6 @@
 import { ChevronRight, FileText, RefreshCw, Rocket } from 'lucide-react'
 import { useState } from 'react'
+import { useCaughtFocus } from '../../shared/hooks/useCaughtFocus'
 import { useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
@@ -62,6 +63,7 @@ function TrainingJobCard({
   onOpenLogs,
 }: TrainingCurrentJobSectionProps & { job: TrainingCurrentJobViewModel }) {
   const t = useT()
+  const state = useCaughtFocus<HTMLParagraphElement>(canStop)
   return (
     <PanelCard className="training-job">
       <CardHeader title={t('model.current')}>
@@ -89,7 +91,9 @@ function TrainingJobCard({
         </div>
       </CardHeader>
       <div>
-        <p className="training-job__value">{job.progressLabel}</p>
+        <p ref={state} className="training-job__value" tabIndex={-1}>
+          {job.progressLabel}
+        </p>
         <p className="training-job__progress">
           <span>{job.statusLine}</span>
           <span>{job.timingLabel}</span>

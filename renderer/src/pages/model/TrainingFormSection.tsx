@@ -19,12 +19,14 @@ interface TrainingFormSectionProps {
   loading: boolean
   onRetry: () => unknown
   busy: boolean
+  /** To train is what comes next, and not to run what was trained. */
+  isNext: boolean
   onOpenCloudAuth: () => void
   onPrepareGr00t: () => void
 }
 
 export function TrainingFormSection(props: TrainingFormSectionProps) {
-  const { form, loading, onRetry, busy, onOpenCloudAuth, onPrepareGr00t } = props
+  const { form, loading, onRetry, busy, isNext, onOpenCloudAuth, onPrepareGr00t } = props
   const t = useT()
   const [info, setInfo] = useState<'dataset' | 'policy' | null>(null)
   const { locked, data } = form
@@ -168,7 +170,7 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
               </Button>
             ) : (
               <Button
-                variant="primary"
+                variant={isNext ? 'primary' : 'secondary'}
                 icon={<Play aria-hidden />}
                 busy={busy}
                 disabled={!form.canStart}

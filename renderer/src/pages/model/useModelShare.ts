@@ -4,6 +4,7 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { pushErrorToast, pushToast } from '../../shared/kit/toast'
 import { asRecord, type JsonObject } from '../../shared/records/record'
+import { useHuggingFaceSession } from '../../shared/useHuggingFaceSession'
 import { modelDisplayName, modelRecordId } from './modelRecord'
 import { huggingFaceRepoName, shareEnvironmentReady, shareJobId, shareJobIsActive } from './shareJob'
 import { jobStatus } from './trainingJob'
@@ -24,7 +25,7 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
   const [repoName, setRepoName] = useState('')
   const [isPrivate, setPrivate] = useState(true)
   const [updateExisting, setUpdateExisting] = useState(false)
-  const [session, setSession] = useState<JsonObject | null>(null)
+  const account = useHuggingFaceSession()
   const [connecting, setConnecting] = useState(false)
   /** The upload that the backend last told of by itself; newer than what the list says. */
   const [latest, setLatest] = useState<{ modelId: string; job: JsonObject } | null>(null)
@@ -64,12 +65,12 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
     setRepoName(huggingFaceRepoName(modelDisplayName(next)))
     setPrivate(true)
     setUpdateExisting(false)
-    void action.run(async () => setSession(asRecord(await api.getHuggingFaceSession())))
+    void action.run(account.read)
   }
 
   async function submit() {
     const repo_name = repoName.trim()
-    if (!modelId || action.busy || !shareEnvironmentReady(session) || (job && shareJobIsActive(job))) return
+    if (!modelId || action.busy || !shareEnvironmentReady(account.session) || (job && shareJobIsActive(job))) return
     if (!repo_name || repo_name.includes('/')) {
       pushToast(t(repo_name ? 'model.manage.repoNameOnly' : 'model.manage.repoRequired'), 'warning')
       return
@@ -113,11 +114,15 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
     job,
     observationError: job && watched?.modelId === modelId ? work.error : '',
     repoName,
-    setRepoName,
+    /** Another repository is another question. */
+    changeRepoName(name: string) {
+      setRepoName(name)
+      setUpdateExisting(false)
+    },
     isPrivate,
     setPrivate,
     updateExisting,
-    session,
+    account,
     connecting,
     open,
     close() {
@@ -131,7 +136,7 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
     connect: () => setConnecting(true),
     cancelConnection: () => setConnecting(false),
     connected(next: unknown) {
-      setSession(asRecord(next))
+      account.take(next)
       setConnecting(false)
       pushToast(t('settings.hf.connected'))
     },

@@ -1,5 +1,6 @@
 import { getLanguage, type Language } from '../i18n'
 import { str } from './record'
+import { timeFormat } from './timeFormat'
 
 interface Options {
   /** For a record without a time. */
@@ -23,6 +24,6 @@ export function recordTimeText(
   const locale = language === 'zh' ? 'zh-CN' : 'en-US'
   const clock = { hour: '2-digit', minute: '2-digit' } as const
   return time.toDateString() === now.toDateString()
-    ? today(time.toLocaleTimeString(locale, clock))
-    : time.toLocaleString(locale, { month: 'short', day: 'numeric', ...clock })
+    ? today(timeFormat(locale, clock).format(time))
+    : timeFormat(locale, { month: 'short', day: 'numeric', ...clock }).format(time)
 }

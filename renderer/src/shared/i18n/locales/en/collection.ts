@@ -25,6 +25,7 @@ export const collection = {
   'collection.error.positiveInteger': 'Enter an integer greater than 0.',
   'collection.error.restPositive': 'Rest duration must be greater than 0 seconds.',
   'collection.error.taskRequired': 'Enter a task description first.',
+  'collection.error.tooManyEpisodes': 'A recording has at most 10,000 episodes.',
   'collection.finalizing.description': 'Stopping the collection process and saving the dataset. Please wait...',
   'collection.finalizing.title': 'Finishing collection',
   'collection.footer.next': 'Next',

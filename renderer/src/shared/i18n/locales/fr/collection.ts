@@ -25,6 +25,7 @@ export const collection = {
   'collection.error.positiveInteger': 'Saisissez un nombre entier supérieur à 0.',
   'collection.error.restPositive': 'La durée de la pause doit être supérieure à 0 seconde.',
   'collection.error.taskRequired': 'Saisissez d’abord une description de la tâche.',
+  'collection.error.tooManyEpisodes': 'Un enregistrement compte au plus 10 000 épisodes.',
   'collection.finalizing.description': 'Arrêt de la collecte et sauvegarde du jeu de données. Veuillez patienter…',
   'collection.finalizing.title': 'Fin de la collecte',
   'collection.footer.next': 'Suivant',

@@ -25,6 +25,7 @@ export const collection = {
   'collection.error.positiveInteger': '0 より大きい整数を入力してください。',
   'collection.error.restPositive': '休憩時間は 0 秒より大きくしてください。',
   'collection.error.taskRequired': '先にタスクの説明を入力してください。',
+  'collection.error.tooManyEpisodes': '1 回の記録は最大 10,000 エピソードです。',
   'collection.finalizing.description': 'データ収集プロセスを停止し、データセットを保存しています。お待ちください…',
   'collection.finalizing.title': 'データ収集の終了処理中',
   'collection.footer.next': '次へ',

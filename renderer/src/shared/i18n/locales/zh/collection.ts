@@ -25,6 +25,7 @@ export const collection = {
   'collection.error.positiveInteger': '请输入大于 0 的整数。',
   'collection.error.restPositive': '休息时长必须大于 0 秒。',
   'collection.error.taskRequired': '请先输入任务描述。',
+  'collection.error.tooManyEpisodes': '一次采集最多 10,000 个片段。',
   'collection.finalizing.description': '正在停止采集进程并保存数据集，请稍候…',
   'collection.finalizing.title': '正在结束采集',
   'collection.footer.next': '下一步',
