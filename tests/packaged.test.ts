@@ -65,3 +65,30 @@ test('an installed workbench makes its release ready, opens it and commits it', 
   expect(await shell.exited).toBe(0)
   expect(application.processes()).toEqual([])
 })
+
+test('a second start beside a moving arm only brings the window forward', async () => {
+  const main = installPackage()
+  await using application = await createApplication({
+    command: [process.execPath, main],
+    environment: {
+      WEBUI_FRONTEND_ENTRY_URL: `${pathToFileURL(join(project, 'dist/renderer/index.html'))}#/collection`,
+    },
+  })
+  const first = application.start()
+  await eventually('a committed release', () => application.mainLog().includes('Product Release health committed'))
+  const loads = () => application.mainLog().match(/loading frontend/g)?.length
+  const loadsOfFirst = loads()
+  const started = await application.backend('POST', '/api/recordings/start', {
+    dataset_name: 'Noon light',
+    task_text: 'Put the red block into the tray',
+    num_episodes: 1,
+    episode_duration_s: 600,
+  })
+  expect(started.status).toBe(200)
+  await eventually('a page that holds the arm', () => application.mainLog().includes('quit guard updated active=true'))
+  expect(await application.start().exited).toBe(0)
+  await eventually('the word of the second start', () => application.mainLog().includes('focusing existing window'))
+  expect(loads()).toBe(loadsOfFirst)
+  first.kill('SIGTERM')
+  expect(await first.exited).toBe(0)
+})

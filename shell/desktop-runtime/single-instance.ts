@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { chmodSync, existsSync, openSync, statSync, unlinkSync } from 'node:fs'
+import { chmodSync, existsSync, openSync, rmSync, statSync, unlinkSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { join } from 'node:path'
 
@@ -74,7 +74,10 @@ function stampOf(address: string) {
 /** False when another process holds the lock; that one has been told. */
 export async function takeSingleInstance(address: string, onSecondLaunch: (argv: string[]) => void): Promise<boolean> {
   for (;;) {
-    if ((await listen(address, onSecondLaunch)) === 'mine') return true
+    if ((await listen(address, onSecondLaunch)) === 'mine') {
+      if (!isPipe(address)) process.once('exit', () => rmSync(address, { force: true }))
+      return true
+    }
     const found = stampOf(address)
     if ((await tellHolder(address)) === 'taken') return false
     // The holder ended just now, or left its socket file behind when it was killed. Another start may have seen that too,
