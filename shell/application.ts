@@ -261,6 +261,7 @@ export function createApplication({
     windowOpened: () => mainWindow.whenOpened(),
     blockedByDataMove: dataLocation.blockQuitDuringDataMigration,
     requestQuit: runtime.quit,
+    cancelRelaunch: () => runtime.relaunch(null),
     stopUpdates: () => productUpdate.stop(),
     closeRemoteControl: remoteService.edgeAgentStop,
     releaseKeepAwake: keepAwake.releaseRecordingKeepAwake,

@@ -135,7 +135,7 @@ export function createFakeRuntime(
     windows: () => windows,
     quit: life.quit,
     relaunch(args) {
-      record.relaunch = { args }
+      record.relaunch = args === null ? null : { args }
     },
     on: life.on,
     async messageBox(options) {

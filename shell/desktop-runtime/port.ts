@@ -19,8 +19,8 @@ export interface DesktopRuntime {
 
   /** Runs the before-quit listeners, closes the windows and ends the process. */
   quit(): void
-  /** Only marks: takes effect when the process has ended. */
-  relaunch(args?: readonly string[]): void
+  /** Only marks: takes effect when the process has ended. Null takes it back. */
+  relaunch(args?: readonly string[] | null): void
   on(event: 'before-quit', listener: (event: Preventable) => void): void
   on(event: 'will-quit' | 'window-all-closed' | 'resume', listener: () => void): void
   on(event: 'quit', listener: (exitCode: number) => void): void

@@ -26,6 +26,7 @@ async function openWorkbench({ failing = '' } = {}) {
     windowOpened: async () => {},
     blockedByDataMove: () => false,
     requestQuit: runtime.quit,
+    cancelRelaunch: () => runtime.relaunch(null),
     stopUpdates: () => step('updates'),
     releaseKeepAwake: () => step('keep-awake'),
     closeRemoteControl: async () => step('remote control'),
@@ -125,6 +126,18 @@ test('a chain that breaks before anything was stopped leaves the application ope
   runtime.quit()
   expect(steps).toEqual(['updates', 'keep-awake', 'updates', 'keep-awake'])
   stopBackend()
+})
+
+test('a restart that was refused is not made up for at a later quit', async () => {
+  const { runtime, quitGuard, stopBackend } = await openWorkbench()
+  quitGuard.set({ active: true, reason: 'run' })
+  runtime.relaunch()
+  runtime.quit()
+  quitGuard.set({ active: false })
+  stopBackend()
+  runtime.quit()
+  await ended(runtime)
+  expect(runtime.record.relaunch).toBeNull()
 })
 
 test('a press counts only while its warning is up, and a refused reload is none', async () => {

@@ -8,6 +8,7 @@ interface Dependencies {
   /** True when a running data-folder move refused the event. */
   blockedByDataMove: (event: Preventable) => boolean
   requestQuit: () => void
+  cancelRelaunch: () => void
   stopUpdates: () => void
   releaseKeepAwake: () => void
   closeRemoteControl: () => Promise<unknown>
@@ -74,7 +75,11 @@ export function createShutdownChain(dependencies: Dependencies) {
         event.prevent()
         return
       }
-      if (dependencies.blockedByDataMove(event) || !quitGuard.allowsQuit(event)) return
+      if (dependencies.blockedByDataMove(event) || !quitGuard.allowsQuit(event)) {
+        // Whoever was refused a restart may want to quit for good later.
+        dependencies.cancelRelaunch()
+        return
+      }
       event.prevent()
       stage = 'stopping'
       quitting = true
