@@ -3,6 +3,7 @@ import { type BackendStartupStatus, startupLogOpener } from '../shared/desktop/d
 import { rendererAssetUrl } from '../shared/desktop/rendererAssets'
 import { useT } from '../shared/i18n'
 import { Button } from '../shared/kit/Button'
+import { ProgressBar } from '../shared/kit/ProgressBar'
 import { type BackendStartupMaskViewModel, buildBackendStartupMaskViewModel } from './backendStartupMaskViewModel'
 import { MaskLayer } from './MaskLayer'
 
@@ -32,16 +33,7 @@ export function BackendStartupMaskView({ onOpenLog, ...mask }: BackendStartupMas
           <strong>{mask.progressCopy}</strong>
           <span>{mask.elapsedCopy}</span>
         </p>
-        <div
-          className="progress-bar"
-          role="progressbar"
-          aria-label={mask.progressLabel}
-          aria-valuemin={0}
-          aria-valuemax={100}
-          aria-valuenow={mask.progress ?? undefined}
-        >
-          <div style={mask.progress === null ? undefined : { inlineSize: `${mask.progress}%` }} />
-        </div>
+        <ProgressBar label={mask.progressLabel} percent={mask.progress} />
         <div className="mask__foot">
           <p id={hintId}>{mask.hint}</p>
           {onOpenLog && (

@@ -56,7 +56,6 @@ export function LanguageInitDialog({
           />
         ))}
       </div>
-      <p lang={htmlLang}>{translateForLanguage(selected, 'languageInit.hint')}</p>
       {error && (
         <p role="alert" lang={htmlLang}>
           {error}

@@ -1,9 +1,9 @@
 import { Check, Languages } from 'lucide-react'
 import { useState } from 'react'
-import { api, describeApiError } from '../shared/api'
-import { trackAnalyticsEvent } from '../shared/desktop/analytics'
+import { describeApiErrorNotice } from '../shared/api'
 import { getLanguage, type Language, languageConfig, SUPPORTED_LANGUAGES, setLanguage, useT } from '../shared/i18n'
-import { pushToast } from '../shared/kit/toast'
+import { pushNoticeToast } from '../shared/kit/toast'
+import { saveLanguage } from './contexts/saveLanguage'
 import { Dropdown } from './Dropdown'
 
 interface LanguageMenuProps {
@@ -24,10 +24,9 @@ export function LanguageMenu({ persist = true, panelId = 'product-language-menu-
     if (language !== current && persist) {
       setSaving(true)
       try {
-        await api.updatePreferences({ language })
-        trackAnalyticsEvent('select_language', { lang: language })
+        await saveLanguage(language)
       } catch (error) {
-        pushToast(describeApiError(error), 'error')
+        pushNoticeToast(describeApiErrorNotice(error))
         return
       } finally {
         setSaving(false)

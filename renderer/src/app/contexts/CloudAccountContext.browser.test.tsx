@@ -84,6 +84,12 @@ describe('the session', () => {
     ])
   })
 
+  test('that the backend keeps counts while the cloud cannot confirm it', async () => {
+    backend.answers[`${SESSION}?validate_remote=true`] = refusal(1041)
+    await open(ANN)
+    await state('ann@b.example, ready')
+  })
+
   test('ends with the sign-out, also when the cloud can no longer be asked', async () => {
     await open(ANN)
     await state('ann@b.example, ready')

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
-import { api, describeApiError } from '../../shared/api'
+import { api, describeApiErrorNotice } from '../../shared/api'
 import { t } from '../../shared/i18n'
-import { pushToast } from '../../shared/kit/toast'
+import { pushNoticeToast, pushToast } from '../../shared/kit/toast'
 import { useRegionCurrencyReady } from '../../shared/useRegionCurrency'
 import { useCloudSession } from './useCloudSession'
 import { useWelcomeBenefit } from './useWelcomeBenefit'
@@ -40,7 +40,8 @@ function useCloudAccountState() {
     try {
       await api.logoutCloud()
     } catch (error) {
-      pushToast(describeApiError(error) || t('settings.cloud.logout'), 'error')
+      const notice = describeApiErrorNotice(error)
+      pushNoticeToast({ ...notice, message: notice.message || t('settings.cloud.logout') })
       return
     } finally {
       setLogoutBusy(false)

@@ -91,6 +91,24 @@ test.each([
   expect(getLanguage()).toBe('en')
 })
 
+test('preferences that stay out of reach hold nobody up: the choice counts for now, and is not saved', async () => {
+  await start(refusal(1000))
+  await button('再試行').click()
+  await page.getByRole('radio', { name: 'English' }).click()
+  await button('Continue').click()
+  await expect.element(dialog).not.toBeInTheDocument()
+  expect(getLanguage()).toBe('en')
+  expect(backend.changes).toEqual([])
+  // Not asked again when the backend returns and still cannot tell.
+  const reads = () => backend.requests.filter((request) => request === READ).length
+  const before = reads()
+  pushStatus({ ready: false, managed: true })
+  pushStatus({ ready: true, managed: true })
+  await expect.poll(reads).toBeGreaterThan(before)
+  await expect.element(page.getByRole('heading', { level: 1 })).toBeVisible()
+  await expect.element(dialog).not.toBeInTheDocument()
+})
+
 test('a backend that dies under the first choice can be restarted', async () => {
   await start({ language: 'en', language_configured: false })
   await expect.element(dialog).toBeVisible()

@@ -1,9 +1,9 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
 import { ApiError, api, describeApiError } from '../../shared/api'
-import { trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import { getLanguage, isSupportedLanguage, type Language, setLanguage, translateForLanguage } from '../../shared/i18n'
 import { asRecord, firstPresent } from '../../shared/records/record'
 import { useBackendStartup } from './BackendStartupContext'
+import { saveLanguage } from './saveLanguage'
 
 interface LanguageChoice {
   open: boolean
@@ -11,8 +11,10 @@ interface LanguageChoice {
   selected: Language
   busy: boolean
   error: string
-  /** It could not be learned whether a language was chosen: the operator may only ask again. */
+  /** It could not be learned whether a language was chosen: the operator asks once more. */
   readBlocked: boolean
+  /** Nor the second time. The choice then counts until the saved one can be read, and holds nobody up. */
+  unsaved: boolean
   /** The saved language is on the screen, or not to be had soon. Texts that are kept should wait for this. */
   settled: boolean
 }
@@ -23,6 +25,7 @@ const CLOSED: LanguageChoice = {
   busy: false,
   error: '',
   readBlocked: false,
+  unsaved: false,
   settled: false,
 }
 
@@ -58,9 +61,12 @@ function useLanguageChoice() {
     readPreferences()
       .then(
         // A language that was chosen in the meantime may be newer than this answer.
-        (preferences) => current && (getLanguage() === shown ? change(applyPreferences(preferences)) : readAgain()),
-        (error) =>
-          current && change({ open: true, readBlocked: true, selected: getLanguage(), error: describeApiError(error) }),
+        (preferences) => {
+          if (!current) return
+          if (getLanguage() === shown) setChoice((previous) => applyPreferences(preferences, previous))
+          else readAgain()
+        },
+        (error) => current && setChoice((previous) => withoutAnswer(previous, getLanguage(), describeApiError(error))),
       )
       .then(() => current && change({ settled: true }))
     return () => {
@@ -70,13 +76,16 @@ function useLanguageChoice() {
   }, [usable, readyRevision, readCount])
 
   async function continueSelection() {
-    const { selected, busy } = choice
+    const { selected, busy, unsaved } = choice
     if (busy) return
+    if (unsaved) {
+      setLanguage(selected)
+      change({ open: false })
+      return
+    }
     change({ busy: true, error: '' })
     try {
-      await api.updatePreferences({ language: selected })
-      setLanguage(selected)
-      trackAnalyticsEvent('select_language', { lang: selected })
+      await saveLanguage(selected)
       change({ open: false, busy: false })
     } catch (error) {
       change({ busy: false, error: describeSaveError(error, selected) })
@@ -102,18 +111,27 @@ function readPreferences(): Promise<unknown> {
   })
 }
 
+function withoutAnswer(previous: LanguageChoice, selected: Language, error: string): LanguageChoice {
+  // The operator has chosen for now, or is about to.
+  if (previous.unsaved) return previous
+  const asksAgain = !previous.readBlocked
+  return { ...previous, open: true, readBlocked: asksAgain, unsaved: !asksAgain, selected, error }
+}
+
 /** Puts a confirmed language on the screen, and tells what the dialog shows. */
-function applyPreferences(answer: unknown): Partial<LanguageChoice> {
+function applyPreferences(answer: unknown, previous: LanguageChoice): LanguageChoice {
   const preferences = asRecord(answer)
   const configured = firstPresent(preferences, 'language_configured', 'languageConfigured')
   const saved = isSupportedLanguage(preferences.language) ? preferences.language : null
-  if (configured === false) return { open: true, readBlocked: false, selected: 'en', error: '' }
+  if (configured === false) {
+    return { ...previous, open: true, readBlocked: false, unsaved: false, selected: 'en', error: '' }
+  }
   if (configured === true && saved) {
     setLanguage(saved)
-    return { open: false, readBlocked: false, error: '' }
+    return { ...previous, open: false, readBlocked: false, unsaved: false, error: '' }
   }
   const selected = saved ?? 'en'
-  return { open: true, readBlocked: true, selected, error: translateForLanguage(selected, 'languageInit.readError') }
+  return withoutAnswer(previous, selected, translateForLanguage(selected, 'languageInit.readError'))
 }
 
 /** In the dialog's language: the page's own may be one that the operator can't read. */

@@ -13,6 +13,8 @@ interface CloudSession {
   accountRevision: number
 }
 
+const VALIDATE_AGAIN_MS = 60_000
+
 const UNKNOWN: CloudSession = { identity: NOBODY, sessionStatus: 'idle', accountRevision: 0 }
 
 /** The page's view of the cloud session, which the local backend holds. */
@@ -37,6 +39,7 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
   let lastRead = 0
   /** Replies to this read and to earlier ones come too late. */
   let lastOutdated = 0
+  let validation: ReturnType<typeof setTimeout> | undefined
 
   function change(part: Partial<CloudSession>) {
     current = { ...current, ...part }
@@ -57,9 +60,14 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
   async function read({ validateRemote }: { validateRemote: boolean }): Promise<boolean> {
     const number = ++lastRead
     change({ sessionStatus: 'loading' })
-    const ask = () => api.getCloudMe({ validateRemote })
+    const ask = () => api.getCloudMe({ validateRemote: false })
+    clearTimeout(validation)
     try {
-      const answer = await (validateRemote ? ask() : ask().catch(ask))
+      const answer = await api.getCloudMe({ validateRemote }).catch(() => {
+        // The cloud may be out of reach, which signs nobody out: what the backend has kept counts meanwhile.
+        if (validateRemote) validation = setTimeout(() => void read({ validateRemote }), VALIDATE_AGAIN_MS)
+        return ask()
+      })
       if (number <= lastOutdated) return true
       lastOutdated = number
       const identity = readCloudIdentity(answer)

@@ -1,6 +1,6 @@
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
-import { getLanguage } from '../../shared/i18n'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
+import { dayAndTimeText } from '../../shared/records/recordTime'
 
 export interface RecordedAction {
   /** Empty when the backend gave none; nothing can be done with the action then. */
@@ -71,12 +71,7 @@ export function actionListRobotLabel(robotType: string): string {
 export function actionDateTimeText(createdAt: string): string {
   const time = new Date(createdAt)
   if (Number.isNaN(time.getTime())) return createdAt
-  return time.toLocaleString(getLanguage() === 'zh' ? 'zh-CN' : 'en-US', {
-    month: 'short',
-    day: 'numeric',
-    hour: '2-digit',
-    minute: '2-digit',
-  })
+  return dayAndTimeText(time)
 }
 
 /** Whether another action already has this name, whatever the case of its letters. */

@@ -7,6 +7,7 @@ import { InlinePrefixedField } from '../../shared/kit/InlinePrefixedField'
 import { submitOnEnter } from '../../shared/kit/keyboard'
 import { ErrorNotice, Notice, ProductCheckboxField, ProductField, StatusBadge } from '../../shared/kit/layout'
 import { Modal } from '../../shared/kit/Modal'
+import { ProgressBar } from '../../shared/kit/ProgressBar'
 import { WindowsLongPathRemedyModal } from '../../shared/WindowsLongPathRemedyModal'
 import type { HuggingFaceWorkspace } from './useDatasetHuggingFaceWorkspace'
 
@@ -239,16 +240,6 @@ function HuggingFaceTransfer({ hub }: { hub: HuggingFaceWorkspace }) {
 
 function TransferBar({ percent }: { percent: number | null }) {
   const t = useT()
-  return (
-    <div
-      className="progress-bar"
-      role="progressbar"
-      aria-label={percent === null ? t('data.hf.waitingProgress') : `${percent} %`}
-      aria-valuemin={0}
-      aria-valuemax={100}
-      aria-valuenow={percent ?? undefined}
-    >
-      <div style={percent === null ? undefined : { width: `${percent}%` }} />
-    </div>
-  )
+  const label = percent === null ? t('data.hf.waitingProgress') : `${percent} %`
+  return <ProgressBar label={label} percent={percent} />
 }

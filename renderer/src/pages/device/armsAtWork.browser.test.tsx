@@ -158,9 +158,13 @@ test('zero positions that are confirmed after the operator has cancelled do not 
 })
 
 test('confirmed zero positions start the test once', async () => {
-  answers['POST /api/setup/session-zero/start'] = { session_zero_id: 'z1', status: 'waiting_confirmation' }
-  answers['GET /api/setup/session-zero/z1'] = { session_zero_id: 'z1', status: 'completed' }
-  answers['POST /api/setup/session-zero/z1/confirm'] = { session_zero_id: 'z1', status: 'running' }
+  const waiting = { session_zero_id: 'z1', status: 'waiting_confirmation' }
+  answers['POST /api/setup/session-zero/start'] = waiting
+  answers['GET /api/setup/session-zero/z1'] = waiting
+  answers['POST /api/setup/session-zero/z1/confirm'] = () => {
+    answers['GET /api/setup/session-zero/z1'] = { session_zero_id: 'z1', status: 'completed' }
+    return { session_zero_id: 'z1', status: 'running' }
+  }
   answers['POST /api/setup/verify-motion/start'] = MOVING
   answers['GET /api/setup/verify-motion/v1'] = MOVING
   const { changes } = await openTeleop()

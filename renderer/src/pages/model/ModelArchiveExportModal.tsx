@@ -4,10 +4,10 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { Modal } from '../../shared/kit/Modal'
+import { ProgressBar } from '../../shared/kit/ProgressBar'
 import type { JsonObject } from '../../shared/records/record'
 import { startModelArchiveExport, useActiveModelArchiveExport } from './modelArchiveExport'
 import { modelArchiveFileSize, modelDisplayName, modelRecordId } from './modelRecord'
-import { ProgressBar } from './ProgressBar'
 
 interface ModelArchiveExportModalProps {
   model: JsonObject

@@ -5,8 +5,8 @@ import { Button } from '../../shared/kit/Button'
 import { submitOnEnter } from '../../shared/kit/keyboard'
 import { ErrorNotice } from '../../shared/kit/layout'
 import { Modal } from '../../shared/kit/Modal'
+import { ProgressBar } from '../../shared/kit/ProgressBar'
 import { modelArchiveFileSize } from './modelRecord'
-import { ProgressBar } from './ProgressBar'
 import type { ModelArchiveImport } from './useModelArchiveImport'
 
 export function ModelArchiveImportModal({ archive }: { archive: ModelArchiveImport }) {
@@ -89,7 +89,7 @@ export function ModelArchiveImportModal({ archive }: { archive: ModelArchiveImpo
       </button>
       {phase && (
         <div className="model-job">
-          <ProgressBar label={progressText} percent={sentPercent} indeterminate={sentPercent === null} />
+          <ProgressBar label={progressText} percent={sentPercent} />
           <p>{progressText}</p>
         </div>
       )}

@@ -5,9 +5,9 @@ import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { Notice, ProductPreferenceRow, StatusBadge } from '../../shared/kit/layout'
 import { Modal } from '../../shared/kit/Modal'
+import { ProgressBar } from '../../shared/kit/ProgressBar'
 import { str } from '../../shared/records/record'
 import { gr00tChecks, gr00tPrepareStatus, gr00tReady, jobProgress } from './gr00tReadiness'
-import { ProgressBar } from './ProgressBar'
 import type { Gr00tPreparation } from './useGr00tPreparation'
 
 interface ModelGr00tPreparationModalProps {

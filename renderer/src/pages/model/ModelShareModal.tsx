@@ -6,9 +6,9 @@ import { Button, DeliberateButton } from '../../shared/kit/Button'
 import { InlinePrefixedField } from '../../shared/kit/InlinePrefixedField'
 import { ErrorNotice, Notice, ProductCheckboxField, ProductPreferenceRow, StatusBadge } from '../../shared/kit/layout'
 import { Modal } from '../../shared/kit/Modal'
+import { ProgressBar } from '../../shared/kit/ProgressBar'
 import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { jobProgress } from './gr00tReadiness'
-import { ProgressBar } from './ProgressBar'
 import {
   hfRepoUrl,
   shareEnvironmentNamespace,

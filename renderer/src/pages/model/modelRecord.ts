@@ -1,7 +1,7 @@
 import { type DatasetCameraProfile, datasetDisplayName, datasetRecordId } from '../../shared/dataset'
-import { getLanguage, type Translator } from '../../shared/i18n'
+import type { Translator } from '../../shared/i18n'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
-import { timeFormat } from '../../shared/records/timeFormat'
+import { dayAndTimeText } from '../../shared/records/recordTime'
 import { toNumber } from './trainingJob'
 
 type MaybeModel = JsonObject | null | undefined
@@ -91,8 +91,7 @@ export const trainingDatasetOptions = (datasets: readonly JsonObject[]) =>
 export function modelDateTimeText(value: unknown, fallback = '—'): string {
   const time = new Date(str(value, ''))
   if (Number.isNaN(time.getTime())) return fallback
-  const parts = { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' } as const
-  return timeFormat(getLanguage() === 'zh' ? 'zh-CN' : 'en-US', parts).format(time)
+  return dayAndTimeText(time)
 }
 
 const DETAIL_STATUSES = [

@@ -1,9 +1,12 @@
+import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { useT } from '../../shared/i18n'
 import { PanelCard } from '../../shared/kit/PanelCard'
 import type { OverviewCloudAccountViewModel } from './overviewDashboardViewModel'
 
 export function OverviewCloudAccountSection({ cloudAccount }: { cloudAccount: OverviewCloudAccountViewModel }) {
   const t = useT()
+  const { authenticated, sessionStatus } = useCloudAccount()
+  const isSignedOut = !authenticated && sessionStatus === 'ready'
   return (
     <>
       <PanelCard className="overview-cloud">
@@ -23,7 +26,8 @@ export function OverviewCloudAccountSection({ cloudAccount }: { cloudAccount: Ov
       </PanelCard>
       <PanelCard className="overview-account">
         <h2>{t('overview.creditsAccount')}</h2>
-        <dl>
+        {isSignedOut && <p>{t('settings.billing.loginRequiredTitle')}</p>}
+        <dl hidden={isSignedOut}>
           {cloudAccount.accountRows.map(({ key, label, value }) => (
             <div key={key} className="preference-row">
               <dt>{label}</dt>

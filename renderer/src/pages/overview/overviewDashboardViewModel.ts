@@ -1,10 +1,10 @@
+import { creditsText } from '../../shared/credits'
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Language, TranslationKey, Translator } from '../../shared/i18n'
 import { type ProjectPurpose, projectActionCount, projectPurpose, projectRobotTypeLabel } from '../../shared/project'
 import { projectCount, projectList, projectRecordId, projectSetupForRow } from '../../shared/projectList'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { recordTimeText } from '../../shared/records/recordTime'
-import { billingCreditsToDesktop } from '../../shared/regionCurrency'
 
 interface OverviewResources {
   projects: unknown
@@ -218,7 +218,7 @@ function buildAccountRows(account: JsonObject, t: Translator) {
   const remaining = firstPresent(account, 'creditsRemaining', 'credits_remaining')
   const used = firstPresent(account, 'creditsUsed', 'credits_used')
   const hours = firstPresent(account, 'totalHours', 'total_hours')
-  const credits = (value: number) => t('overview.creditsValue', { count: shownCredits(value) })
+  const credits = (value: number) => t('overview.creditsValue', { count: creditsText(value) })
   return [
     {
       key: 'remaining',
@@ -241,10 +241,4 @@ function isNumeric(value: unknown): boolean {
 
 function isAmount(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value) && value >= 0
-}
-
-function shownCredits(ledgerCredits: number): string {
-  const credits = billingCreditsToDesktop(ledgerCredits)
-  // Halves away from zero, for a debt as for a balance.
-  return (Math.sign(credits) * Math.round(Math.abs(credits)) + 0).toLocaleString('en-US')
 }

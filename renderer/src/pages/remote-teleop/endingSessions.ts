@@ -1,4 +1,5 @@
 import { api } from '../../shared/api'
+import { delay } from '../../shared/delay'
 import { EdgeApiError, type EdgeStatus, getEdgeStatus, isEdgePeerConnected, leaveEdgeSession } from '../../shared/edge'
 
 /** How long the operator may take to leave. Somebody may stand beside the arm that he steers. */
@@ -39,7 +40,7 @@ async function agentSettles(hasSettled: (status: EdgeStatus) => boolean, withinM
     } catch (error) {
       return isAgentGone(error)
     }
-    await new Promise((resolve) => setTimeout(resolve, LOOK_INTERVAL_MS))
+    await delay(LOOK_INTERVAL_MS)
   }
   return false
 }

@@ -1,5 +1,6 @@
 import type { Translator } from '../../shared/i18n'
 import { asRecord, type JsonObject, str } from '../../shared/records/record'
+import { dateAndTimeText } from '../../shared/records/recordTime'
 import { clockDuration, controlModeLabel } from '../../shared/remoteSession'
 
 export interface RemoteSessionCell {
@@ -53,7 +54,7 @@ export function buildRemoteSessionCells(facts: Facts): RemoteSessionCell[] {
 
 function clockTimeText(time: number, now: number, t: Translator): string {
   const date = new Date(time)
-  if (date.toDateString() !== new Date(now).toDateString()) return date.toLocaleString()
+  if (date.toDateString() !== new Date(now).toDateString()) return dateAndTimeText(date)
   const clock = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
   return `${t('remote.time.today')} ${clock}`
 }

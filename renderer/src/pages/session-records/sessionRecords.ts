@@ -1,5 +1,6 @@
 import type { RemoteTeleopSession } from '../../shared/api'
 import type { Translator } from '../../shared/i18n'
+import { dateAndTimeText } from '../../shared/records/recordTime'
 import {
   clockDuration,
   controlModeLabel,
@@ -56,7 +57,7 @@ export const reasonFilterOptions = (sessions: readonly RemoteTeleopSession[], t:
 export function sessionTimeText(value: string | null | undefined): string {
   if (!value) return '—'
   const time = new Date(value)
-  return Number.isNaN(time.getTime()) ? value : time.toLocaleString()
+  return Number.isNaN(time.getTime()) ? value : dateAndTimeText(time)
 }
 
 /** What the list and the details tell of a session alike. */

@@ -4,6 +4,7 @@ import { Button } from '../../shared/kit/Button'
 import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
 import { Notice } from '../../shared/kit/layout'
 import { Modal } from '../../shared/kit/Modal'
+import { ProgressBar } from '../../shared/kit/ProgressBar'
 import { WindowsLongPathRemedyModal } from '../../shared/WindowsLongPathRemedyModal'
 import {
   type DataLocationFlow,
@@ -18,7 +19,6 @@ import {
   dataMigrationPhaseKey,
   dataRootNearPathLimit,
 } from './dataLocationViewModel'
-import { ProgressBar } from './ProgressBar'
 import { SettingsRow } from './SettingsRow'
 
 interface SettingsDataLocationSectionProps {

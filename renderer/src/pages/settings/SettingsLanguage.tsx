@@ -26,7 +26,7 @@ export function SettingsLanguage({ preferences, action }: { preferences: Prefere
       <SettingsRow as="label" title={t('settings.software.language')} description={t('settings.software.langHint')}>
         <select
           value={preferences.language}
-          onChange={({ currentTarget }) => preferences.change('language', currentTarget.value as Language)}
+          onChange={({ currentTarget }) => preferences.changeLanguage(currentTarget.value as Language)}
         >
           {SUPPORTED_LANGUAGES.map((language) => (
             <option key={language} value={language}>

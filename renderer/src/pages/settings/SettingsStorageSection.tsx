@@ -5,7 +5,7 @@ import { CardHeader } from '../../shared/kit/CardHeader'
 import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
 import { ErrorNotice, Notice, ProductField } from '../../shared/kit/layout'
 import { PanelCard } from '../../shared/kit/PanelCard'
-import { ProgressBar } from './ProgressBar'
+import { ProgressBar } from '../../shared/kit/ProgressBar'
 import { SettingsRow } from './SettingsRow'
 import type { CleanupLevel, StorageCommand, StorageItem } from './storageViewModel'
 import {

@@ -1,3 +1,4 @@
+import { delay } from '../delay'
 import { ApiError, isRecord, stringValue } from './apiError'
 import { getBackendBaseUrl, joinBackendUrl } from './backendAddress'
 import { unwrapEnvelope } from './envelope'
@@ -136,7 +137,7 @@ async function yieldingRead(path: string, options: RequestOptions) {
       return await performJsonRequest(path, { ...options, signal })
     } catch (error) {
       if (!signal.aborted) throw error
-      await new Promise((resolve) => setTimeout(resolve, MAKE_WAY_MS))
+      await delay(MAKE_WAY_MS)
     }
   }
 }

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { ApiError, describeApiErrorNotice } from '../api'
+import { delay } from '../delay'
 import { t } from '../i18n'
 import { dismissToast, pushErrorToast } from '../kit/toast'
 import { type ActiveTaskStopResult, settleTaskStop } from './activeTaskNavigation'
@@ -158,5 +159,3 @@ export async function releaseArm(send: () => Promise<unknown>, look: () => Promi
     throw error
   }
 }
-
-const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))

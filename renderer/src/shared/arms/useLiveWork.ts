@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
 import { ApiError, api, describeApiErrorNotice } from '../api'
+import { delay } from '../delay'
 import { normalizedDeviceState } from '../device/workflowRecords'
 import { dismissToast, pushErrorToast } from '../kit/toast'
 import type { JsonObject } from '../records/record'
@@ -201,5 +202,3 @@ export function useLiveWork(options: LiveWorkOptions) {
 }
 
 const isStopping = (record: JsonObject | null) => normalizedDeviceState(record?.status) === 'stopping'
-
-const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))

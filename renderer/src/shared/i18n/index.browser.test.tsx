@@ -1,9 +1,9 @@
 import { StrictMode } from 'react'
-import { afterEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { setLanguage, useT } from '.'
 
-afterEach(() => setLanguage('zh'))
+beforeEach(() => setLanguage('zh'))
 
 function CloseLabel() {
   return useT()('common.close')

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { DICTS } from './dictionaries'
-import { type Language, languageConfig } from './languages'
+import { isSupportedLanguage, type Language, languageConfig } from './languages'
 import type { TranslationValues, Translator } from './types'
 
 export {
@@ -12,6 +12,8 @@ export {
   SUPPORTED_LANGUAGES,
 } from './languages'
 export type { TranslationKey, TranslationValues, Translator } from './types'
+
+const LAST_LANGUAGE_KEY = 'vantorel.robotics.language'
 
 // The backend keeps the operator's choice; this is only what the page shows at the moment.
 let current: Language = 'zh'
@@ -41,7 +43,14 @@ export function getLanguage(): Language {
 
 export function setLanguage(language: Language): void {
   // View models are also used without a page, in tests.
-  if (typeof document !== 'undefined') document.documentElement.lang = languageConfig(language).htmlLang
+  if (typeof document !== 'undefined') {
+    document.documentElement.lang = languageConfig(language).htmlLang
+    try {
+      window.localStorage.setItem(LAST_LANGUAGE_KEY, language)
+    } catch {
+      // The next start begins in Chinese until the backend has told the language.
+    }
+  }
   if (language === current) return
   current = language
   for (const notify of [...subscribers]) notify()
@@ -72,3 +81,16 @@ function singularAfterOne(text: string, values: TranslationValues): string {
     String(values[name]) === '1' ? `{${name}}${between}${plural.slice(0, -1)}` : all,
   )
 }
+
+/** Until the backend has told the language, the page speaks as it did the last time. */
+function beginAsLastTime() {
+  if (typeof document === 'undefined') return
+  try {
+    const last = window.localStorage.getItem(LAST_LANGUAGE_KEY)
+    if (isSupportedLanguage(last)) setLanguage(last)
+  } catch {
+    // As above.
+  }
+}
+
+beginAsLastTime()

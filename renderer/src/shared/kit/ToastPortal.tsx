@@ -1,9 +1,10 @@
 import { Check, CircleAlert, CircleCheck, Copy, Info, TriangleAlert, X } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { useT } from '../i18n'
+import { getLanguage, languageConfig, useT } from '../i18n'
 import { IconButton } from './Button'
-import { dismissToast, type ToastItem, useToast } from './toast'
+import { dismissToast, type ToastItem, type ToastPlacement, useToast } from './toast'
+import { useFreePlace } from './useFreePlace'
 
 const ICONS = { success: CircleCheck, error: CircleAlert, warning: TriangleAlert, info: Info }
 
@@ -13,18 +14,22 @@ export function ToastPortal() {
   return (['top-right', 'top-center'] as const).map((placement) => {
     const stack = toasts.filter((toast) => toast.placement === placement)
     return (
-      stack.length > 0 &&
-      createPortal(
-        <div className="toast-stack" data-placement={placement} aria-live="polite">
-          {stack.map((toast) => (
-            <Toast key={toast.id} toast={toast} />
-          ))}
-        </div>,
-        document.body,
-        placement,
-      )
+      stack.length > 0 && createPortal(<ToastStack placement={placement} toasts={stack} />, document.body, placement)
     )
   })
+}
+
+function ToastStack({ placement, toasts }: { placement: ToastPlacement; toasts: readonly ToastItem[] }) {
+  const stack = useRef<HTMLDivElement>(null)
+  const shown = toasts.map(({ id, createdAt }) => `${id} ${createdAt}`).join()
+  useFreePlace(stack, placement === 'top-center' ? 'center' : 'right', shown)
+  return (
+    <div ref={stack} className="toast-stack" data-placement={placement} aria-live="polite">
+      {toasts.map((toast) => (
+        <Toast key={toast.id} toast={toast} />
+      ))}
+    </div>
+  )
 }
 
 function Toast({ toast }: { toast: ToastItem }) {
@@ -39,7 +44,11 @@ function Toast({ toast }: { toast: ToastItem }) {
           <strong>{t(`toast.type.${toast.tone}`)}</strong>
           {toast.code !== null && <span>{toast.code}</span>}
           <time dateTime={createdAt.toISOString()}>
-            {createdAt.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit', second: '2-digit' })}
+            {createdAt.toLocaleTimeString(languageConfig(getLanguage()).intlLocale, {
+              hour: '2-digit',
+              minute: '2-digit',
+              second: '2-digit',
+            })}
           </time>
         </div>
         <p>{toast.message}</p>

@@ -1,4 +1,4 @@
-import { getLanguage, type Language } from '../i18n'
+import { getLanguage, type Language, languageConfig } from '../i18n'
 import { str } from './record'
 import { timeFormat } from './timeFormat'
 
@@ -21,9 +21,20 @@ export function recordTimeText(
   const text = str(value, fallback)
   const time = new Date(text)
   if (Number.isNaN(time.getTime())) return text
-  const locale = language === 'zh' ? 'zh-CN' : 'en-US'
-  const clock = { hour: '2-digit', minute: '2-digit' } as const
   return time.toDateString() === now.toDateString()
-    ? today(timeFormat(locale, clock).format(time))
-    : timeFormat(locale, { month: 'short', day: 'numeric', ...clock }).format(time)
+    ? today(timeFormat(listLocale(language), CLOCK).format(time))
+    : dayAndTimeText(time, language)
 }
+
+const CLOCK = { hour: '2-digit', minute: '2-digit' } as const
+
+/** In lists, all languages but Chinese have the English form. */
+const listLocale = (language: Language) => (language === 'zh' ? 'zh-CN' : 'en-US')
+
+/** The day and the time, as lists show them. */
+export const dayAndTimeText = (time: Date, language = getLanguage()) =>
+  timeFormat(listLocale(language), { month: 'short', day: 'numeric', ...CLOCK }).format(time)
+
+/** The whole date and the time, in the form of the application's language. */
+export const dateAndTimeText = (time: Date, form?: Intl.DateTimeFormatOptions) =>
+  time.toLocaleString(languageConfig(getLanguage()).intlLocale, form)

@@ -9,6 +9,7 @@ import {
   type DeviceTaskRecords,
   deviceNavigationReason,
 } from '../../../shared/arms/deviceWork'
+import { delay } from '../../../shared/delay'
 import { isDampedHoldMotion } from '../../../shared/device/setupGuard'
 import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAsyncAction'
 import type { Resource } from '../../../shared/hooks/useResource'
@@ -156,5 +157,3 @@ function showFailure({ error }: JsonObject, key: string) {
   const notice = describeTaskErrorNotice(error)
   if (notice) pushErrorToast(notice, { key })
 }
-
-const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))

@@ -1,6 +1,6 @@
+import { creditsText } from '../../../shared/credits'
 import type { Translator } from '../../../shared/i18n'
 import { str } from '../../../shared/records/settingsRecord'
-import { billingCreditsToDesktop } from '../../../shared/regionCurrency'
 
 /** A finite number, also one written as text; null for anything else. */
 export function signedNumber(value: unknown): number | null {
@@ -26,14 +26,9 @@ export function currencyCode(value: unknown): string {
   return /^[A-Z]{3}$/.test(code) ? code : ''
 }
 
-const wholeNumber = (value: number) => Math.round(value).toLocaleString('en-US')
-
-/** Ledger credits as the bare figure that the product shows. */
-export const creditFigure = (ledgerCredits: number) => wholeNumber(billingCreditsToDesktop(ledgerCredits))
-
 export function formatCredits(ledgerCredits: unknown, t: Translator): string {
   const credits = nonNegativeNumber(ledgerCredits)
-  return credits === null ? t('common.unknown') : t('settings.unit.credits', { count: creditFigure(credits) })
+  return credits === null ? t('common.unknown') : t('settings.unit.credits', { count: creditsText(credits) })
 }
 
 /** The sign given stands before amounts that are not negative, as a gain or as a charge. Nothing is no charge. */
@@ -41,7 +36,7 @@ export function formatSignedCredits(ledgerCredits: unknown, sign: '+' | '-', t: 
   const credits = signedNumber(ledgerCredits)
   if (credits === null) return t('common.unknown')
   const shownSign = credits < 0 ? '-' : sign
-  const isNothing = creditFigure(Math.abs(credits)) === '0'
+  const isNothing = creditsText(Math.abs(credits)) === '0'
   return `${isNothing && shownSign === '-' ? '' : shownSign}${formatCredits(Math.abs(credits), t)}`
 }
 

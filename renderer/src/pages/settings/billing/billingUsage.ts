@@ -1,7 +1,8 @@
+import { creditsText } from '../../../shared/credits'
 import type { TranslationKey, Translator } from '../../../shared/i18n'
 import { firstPresent, type JsonObject } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
-import { creditFigure, formatCredits, formatSignedCredits, nonNegativeNumber } from './billingAmounts'
+import { formatCredits, formatSignedCredits, nonNegativeNumber } from './billingAmounts'
 import { lowerText } from './billingOrder'
 
 const GPU_KEYS = [
@@ -54,7 +55,7 @@ function usageTime(record: JsonObject): unknown {
 
 function hourlyRate(record: JsonObject, t: Translator): string {
   const rate = nonNegativeNumber(firstPresent(record, 'credits_per_hour', 'creditsPerHour'))
-  return rate === null ? t('common.unknown') : t('settings.unit.creditsPerHour', { count: creditFigure(rate) })
+  return rate === null ? t('common.unknown') : t('settings.unit.creditsPerHour', { count: creditsText(rate) })
 }
 
 function creditSource(record: JsonObject, t: Translator): string {
@@ -91,7 +92,7 @@ function deduction(record: JsonObject, aggregated: boolean, t: Translator): stri
     firstPresent(record, ...CHARGE_KEYS) ??
     (aggregated ? firstPresent(record, 'credits', 'credits_used', 'creditsUsed', ...CONSUMPTION_KEYS) : undefined)
   const text = formatSignedCredits(charge, '-', t)
-  return arrears > 0 ? `${text} (${t('settings.billing.arrears', { count: creditFigure(arrears) })})` : text
+  return arrears > 0 ? `${text} (${t('settings.billing.arrears', { count: creditsText(arrears) })})` : text
 }
 
 /** Which credits the operator loses first, and when; empty when there is nothing to lose. */

@@ -6,8 +6,9 @@ import {
   logResourceWarnings,
   type ResourceWarning,
 } from '../../../shared/api/tolerant'
-import { getLanguage, languageConfig, type Translator } from '../../../shared/i18n'
+import type { Translator } from '../../../shared/i18n'
 import { asRecord, type JsonObject } from '../../../shared/records/record'
+import { dateAndTimeText } from '../../../shared/records/recordTime'
 import { accountCapabilityEnabled, accountObject, str } from '../../../shared/records/settingsRecord'
 
 const RESOURCES = {
@@ -113,7 +114,7 @@ export function readSettingsAccount(
 export function settingsDateTimeText(value: unknown, fallback = '—'): string {
   const time = new Date(str(value, ''))
   if (Number.isNaN(time.getTime())) return fallback
-  return time.toLocaleString(languageConfig(getLanguage()).intlLocale, {
+  return dateAndTimeText(time, {
     year: 'numeric',
     month: 'numeric',
     day: 'numeric',

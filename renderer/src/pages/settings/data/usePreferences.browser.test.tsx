@@ -52,7 +52,7 @@ test.each([
 ])('a language that $how goes back, also on the page', async ({ answer }) => {
   const { trackAnalyticsEvent } = connectBackend({ 'PATCH /api/preferences': answer })
   const { result, act } = await open(readNow(SAVED))
-  await act(() => result.current.change('language', 'fr'))
+  await act(() => result.current.changeLanguage('fr'))
   expect([result.current.language, getLanguage()]).toEqual(['en', 'en'])
   expect(trackAnalyticsEvent).not.toHaveBeenCalled()
 })
@@ -61,7 +61,7 @@ test('a language that the top bar has changed shows, and a refused one goes back
   connectBackend({ 'PATCH /api/preferences': refusal(1046) })
   const { result, act } = await open(readNow(SAVED))
   await act(() => setLanguage('fr'))
-  await act(() => result.current.change('language', 'ja'))
+  await act(() => result.current.changeLanguage('ja'))
   expect([result.current.language, getLanguage()]).toEqual(['fr', 'fr'])
 })
 

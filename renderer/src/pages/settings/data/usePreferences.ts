@@ -1,14 +1,13 @@
 import { useEffect, useRef, useState } from 'react'
+import { saveLanguage } from '../../../app/contexts/saveLanguage'
 import { api } from '../../../shared/api'
-import { trackAnalyticsEvent } from '../../../shared/desktop/analytics'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
-import { getLanguage, type Language, setLanguage } from '../../../shared/i18n'
+import { getLanguage, type Language } from '../../../shared/i18n'
 import { asRecord } from '../../../shared/records/record'
 import { preferenceBoolean, preferenceField } from '../../../shared/records/settingsRecord'
 import type { SettingsData } from './settingsData'
 
 export interface Preferences {
-  language: Language
   autoDownload: boolean
   /** Empty for an automatic choice, like the next one. */
   trainingHardware: string
@@ -17,7 +16,6 @@ export interface Preferences {
 }
 
 const KEYS = {
-  language: 'language',
   autoDownload: 'auto_download_cloud_assets',
   trainingHardware: 'training_hardware_id',
   runHardware: 'run_hardware_id',
@@ -27,7 +25,6 @@ const KEYS = {
 function readPreferences(answer: unknown): Preferences {
   const preferences = asRecord(answer)
   return {
-    language: getLanguage(),
     autoDownload: preferenceBoolean(preferences, 'auto_download_cloud_assets', 'autoDownloadCloudAssets') ?? true,
     trainingHardware: preferenceField(preferences, 'training_hardware_id', 'trainingHardwareId'),
     runHardware: preferenceField(preferences, 'run_hardware_id', 'runHardwareId'),
@@ -53,30 +50,36 @@ export function usePreferences(data: SettingsData | null, action: AsyncAction) {
 
   function show<Name extends keyof Preferences>(name: Name, value: Preferences[Name]) {
     setShown((last) => ({ ...last, [name]: value }))
-    if (name === 'language') setLanguage(value as Language)
+  }
+
+  /** One after the other, so that the last choice is also the last to arrive. */
+  function write(send: () => Promise<unknown>) {
+    writes.current.last = writes.current.last.then(() => action.run(send))
+    return writes.current.last
   }
 
   /** True when the backend holds the new value. */
   async function change<Name extends keyof Preferences>(name: Name, value: Preferences[Name]): Promise<boolean> {
-    if (writes.current.running === 0) saved.current = { ...saved.current, language: getLanguage() }
     show(name, value)
     writes.current.running++
-    // One after the other, so that the last choice is also the last to arrive.
-    const write = writes.current.last.then(() => action.run(() => api.updatePreferences({ [KEYS[name]]: value })))
-    writes.current.last = write
-    newest.current[name] = write
-    const isSaved = await write
+    const written = write(() => api.updatePreferences({ [KEYS[name]]: value }))
+    newest.current[name] = written
+    const isSaved = await written
     writes.current.running--
     writes.current.endedAt = performance.now()
     if (isSaved) saved.current = { ...saved.current, [name]: value }
     // A newer choice decides for itself.
-    else if (newest.current[name] === write) show(name, saved.current[name])
-    if (isSaved && name === 'language') trackAnalyticsEvent('select_language', { lang: value })
+    else if (newest.current[name] === written) show(name, saved.current[name])
     return isSaved
   }
 
-  // The top bar changes the language as well, so the page itself tells which one it is.
-  return { ...shown, language: getLanguage(), change }
+  // The page itself tells its language, which the top bar changes as well.
+  return {
+    ...shown,
+    language: getLanguage(),
+    change,
+    changeLanguage: (language: Language) => write(() => saveLanguage(language)),
+  }
 }
 
 export type PreferencesState = ReturnType<typeof usePreferences>

@@ -2,14 +2,14 @@ interface ProgressBarProps {
   label: string
   /** Null while nobody knows. */
   percent: number | null
-  /** The work goes on without a figure. */
+  /** Something moves, because the work goes on without a figure; false leaves the bar empty. */
   indeterminate?: boolean
 }
 
-export function ProgressBar({ label, percent, indeterminate = false }: ProgressBarProps) {
+export function ProgressBar({ label, percent, indeterminate = percent === null }: ProgressBarProps) {
   return (
     <div
-      className="progress-bar model-progress"
+      className="progress-bar"
       data-indeterminate={indeterminate}
       role="progressbar"
       aria-label={label}
