@@ -80,6 +80,27 @@ test('killed at any moment, it comes back with all that it had confirmed', async
   }
 })
 
+test('work with the arms ends with its backend, and a run can be taken up again', async () => {
+  const folder = temporaryFolder()
+  const first = await start(folder)
+  const run = await first.ask('POST', '/api/runs', { run_backend: 'local_inference', model_id: 'model_blocks_act' })
+  first.backend.kill('SIGKILL')
+  await first.exited
+  const { ask } = await start(folder)
+  expect((await ask('GET', '/api/runs'))[0]).toMatchObject({
+    status: 'failed',
+    can_reconnect: true,
+    error: { code: 6013 },
+  })
+  const { run_id } = run as unknown as { run_id: string }
+  const reconnect = async () =>
+    expect(await ask('POST', `/api/runs/${run_id}/reconnect`)).toMatchObject({
+      status: 'starting',
+      can_reconnect: false,
+    })
+  await vi.waitFor(reconnect, 5000) // The arm was let go only just now.
+})
+
 test.each([
   { what: 'cut short', text: '{"projects":[' },
   { what: 'of another shape', text: '{"projects":{}}' },

@@ -1,5 +1,6 @@
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { interruptArmsWork } from './arms/interruption'
 import { createControl } from './control'
 import { ownCertificate } from './http/certificate'
 import { leaveOldReports } from './library/storage'
@@ -20,6 +21,7 @@ const {
 } = process.env
 // The simulator knows no sign-in for callers, so it never listens beyond this machine.
 const HOST = '127.0.0.1'
+const SIGN_OF_LIFE_MS = 1000
 const COMPONENTS = ['robot-drivers', 'datasets', 'recording']
 
 const log = (line: string) => console.log(`${new Date().toISOString()} ${line}`)
@@ -64,6 +66,10 @@ server.on('error', (error: NodeJS.ErrnoException) => {
 if (control) await meetStartFaults(JSON.parse(SIMULATOR_START_FAULTS), control)
 server.listen(Number(WEBUI_BACKEND_PORT), HOST, () => {
   // Only now is it certain that no other backend is at work in this folder.
+  store.transact((world) => {
+    if (store.lastAliveAt !== null) interruptArmsWork(world, store.lastAliveAt + world.clockAheadMs)
+  })
+  setInterval(store.giveSignOfLife, SIGN_OF_LIFE_MS).unref()
   archives.keepOnly(store.mentions)
   log(`simulated backend ready on https://${HOST}:${(server.address() as AddressInfo).port}`)
 })

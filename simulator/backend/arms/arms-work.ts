@@ -136,7 +136,7 @@ export function failWithoutHardware(world: World, now: number) {
 
 const isFinishedSetupWork = (kind: string): kind is FinishedSetupWork => Object.hasOwn(OBSTACLES, kind)
 
-function isArmsWork(task: Task): task is ArmsWorkTask {
+export function isArmsWork(task: Task): task is ArmsWorkTask {
   return isFinishedSetupWork(task.kind) || ['calibration', 'sessionZero', 'verification', 'gravity'].includes(task.kind)
 }
 

@@ -1,9 +1,11 @@
 import { CLOUD_GPUS, ledgerPrice } from '../account/cloud-gpus'
 import { addRecordedDataset } from '../library/datasets'
 import type { Ending } from '../world/tasks'
-import { changedAt, phaseIndex, taskStatus } from '../world/tasks'
+import { changedAt, ENDLESS_MS, phaseIndex, taskStatus } from '../world/tasks'
 import type { Phase, Task, World } from '../world/world'
 import { isOver, workStatus } from './arms-work'
+
+export const INTERRUPTED_RUN = 'run.robot_client.exited'
 
 const PREPARING = {
   local: [['model_loading', 2500]],
@@ -47,6 +49,7 @@ export function runRecord(task: Task<'run'>, now: number) {
     hardware_ownership_active: !isOver(task, now),
     released: task.releasedAt !== null && !data.failure,
     error: data.failure,
+    can_reconnect: canReconnect(task),
     log_path: `simulated/${task.id}.log`,
     robot_client_log_excerpt: runLog(task, now),
     ...(state === 'running' && {
@@ -59,6 +62,21 @@ export function runRecord(task: Task<'run'>, now: number) {
     created_at: new Date(task.startedAt).toISOString(),
     updated_at: new Date(changedAt(task, now)).toISOString(),
   }
+}
+
+/** A run whose backend has ended goes on where it was. In the cloud, its machine is gone. */
+export const canReconnect = ({ data }: Task<'run'>) =>
+  data.failure?.name === INTERRUPTED_RUN && !data.gpu && !data.recorded
+
+export function resumeRun(task: Task<'run'>, now: number) {
+  const past = task.phases.filter(({ endsAt }) => endsAt <= task.stopRequestedAt!)
+  task.phases = [
+    ...past,
+    { name: 'robot_client_starting', endsAt: now + 1000 },
+    { name: 'running', endsAt: now + ENDLESS_MS },
+  ]
+  Object.assign(task, { stopRequestedAt: null, releasedAt: null, finished: false })
+  task.data.failure = null
 }
 
 export function runLog(task: Task<'run'>, now: number) {

@@ -1,5 +1,14 @@
 import { readyArms } from '../arms/arms-work'
-import { deploymentId, deploymentRecord, hourlyPrice, planRun, runLog, runRecord } from '../arms/run'
+import {
+  canReconnect,
+  deploymentId,
+  deploymentRecord,
+  hourlyPrice,
+  planRun,
+  resumeRun,
+  runLog,
+  runRecord,
+} from '../arms/run'
 import { armFamily } from '../arms/setup'
 import { answerText } from '../http/answers'
 import type { Call, Route } from '../http/operation'
@@ -16,7 +25,7 @@ export const runRoutes: Route[] = [
   ['POST', '/api/runs', startRun],
   ['POST', '/api/runs/{runId}/stop', stopRun],
   ['POST', '/api/runs/{runId}/confirm-release', confirmRelease],
-  ['POST', '/api/runs/{runId}/reconnect', refuseReconnect],
+  ['POST', '/api/runs/{runId}/reconnect', reconnectRun],
   ['PATCH', '/api/runs/{runId}/task', updateTask],
   ['GET', '/api/runs/{runId}/logs', downloadLog],
   ['GET', '/api/inference/{deploymentId}', signedIn((call) => deploymentRecord(findDeployment(call), call.now))],
@@ -90,10 +99,14 @@ function confirmRelease(call: Call) {
   return runRecord(task, call.now)
 }
 
-/** Virtual runs lose no connection, so there is never one to take up again. */
-function refuseReconnect(call: Call): never {
-  findRun(call)
-  throw new BackendError('run.reconnect.unavailable', 'This run cannot be taken up again.', { status: 409 })
+function reconnectRun(call: Call) {
+  const task = findRun(call)
+  if (!canReconnect(task)) {
+    throw new BackendError('run.reconnect.unavailable', 'This run cannot be taken up again.', { status: 409 })
+  }
+  readyArms(call, 'run', { cameras: true })
+  resumeRun(task, call.now)
+  return runRecord(task, call.now)
 }
 
 function updateTask(call: Call) {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isKnownTask } from './tasks'
 import type { World } from './world'
@@ -11,6 +11,7 @@ export function openStore(folder: string, firstWorld: () => World, emptyWorld: (
   const file = join(folder, 'world.json')
   const unfinished = `${file}.new`
 
+  const lastAliveAt = existsSync(file) ? statSync(file).mtimeMs : null
   let saved = existsSync(file) ? readFileSync(file, 'utf8') : ''
   const known = saved ? readWorld(saved, emptyWorld()) : null
   const setAside = saved && !known ? `${folder}-unreadable-${Date.now()}` : null
@@ -35,6 +36,9 @@ export function openStore(folder: string, firstWorld: () => World, emptyWorld: (
   return {
     /** Where a world was put that can't be read any more; null when there was none. */
     setAside,
+    /** When an earlier backend gave its last sign of life here; null when there was none. */
+    lastAliveAt,
+    giveSignOfLife: () => utimesSync(file, new Date(), new Date()),
     /** Runs one step to its end: all of it is stored, or none of it has happened. */
     transact<Result>(step: (world: World) => Result): Result {
       try {
