@@ -8,6 +8,8 @@ import { createApplication, eventually } from './application'
 
 const project = join(import.meta.dirname, '..')
 
+const updater = join(project, 'simulator/updater')
+
 /** The workbench as an installer would lay it out, with the built page and the simulated backend as its release. */
 function installPackage() {
   const root = mkdtempSync(join(tmpdir(), 'package-'))
@@ -27,31 +29,36 @@ function installPackage() {
   chmodSync(join(root, 'runtime/bin/python'), 0o755)
   write('runtime/bin/conda-unpack')
   write('backend/__init__.py')
-  const release = {
-    frontend: join(project, 'dist/renderer'),
-    backend: join(root, 'backend'),
-    runtime: join(root, 'runtime'),
+  const publish = (version: string, to: string, runtime: string) => {
+    const release = { frontend: join(project, 'dist/renderer'), backend: join(root, 'backend'), runtime }
+    const options = Object.entries({ to, keys: join(root, 'keys'), version, ...release })
+    execFileSync(
+      join(updater, 'publish-release'),
+      options.flatMap(([name, value]) => [`--${name}`, value]),
+    )
   }
-  const options = {
-    to: join(resources, 'product-baseline', `${process.platform}-${process.arch}`),
-    keys: join(root, 'keys'),
-    version: '3.2.1',
-    ...release,
-  }
-  execFileSync(
-    join(project, 'simulator/updater/publish-release'),
-    Object.entries(options).flatMap(([name, value]) => [`--${name}`, value]),
-  )
+  publish('3.2.1', join(resources, 'product-baseline', `${process.platform}-${process.arch}`), join(root, 'runtime'))
   cpSync(
     join(root, 'keys/release-trust.json'),
     join(resources, 'desktop-sidecar', process.platform, 'release-trust.json'),
   )
-  symlinkSync(join(project, 'simulator/updater'), join(resources, 'product-updater'))
-  return join(resources, 'app/dist/shell/main.js')
+  symlinkSync(updater, join(resources, 'product-updater'))
+  return {
+    main: join(resources, 'app/dist/shell/main.js'),
+    /** Activates a release whose backend ends at once, as an update would have done. */
+    updateToBroken(installRoot: string) {
+      write('broken/bin/python', '#!/bin/sh\ntest "$1" != -m\n')
+      chmodSync(join(root, 'broken/bin/python'), 0o755)
+      write('broken/bin/conda-unpack')
+      publish('3.3.0', join(root, 'next'), join(root, 'broken'))
+      const options = ['--install-root', installRoot, '--baseline-root', join(root, 'next')]
+      execFileSync(join(updater, 'vantorel-updater'), [...options, 'product-import-baseline'])
+    },
+  }
 }
 
-test('an installed workbench makes its release ready, opens it and commits it', async () => {
-  const main = installPackage()
+test('an installed workbench commits its release, and soon goes back to it when an update does not run', async () => {
+  const { main, updateToBroken } = installPackage()
   await using application = await createApplication({ command: [process.execPath, main] })
   const shell = application.start()
   await eventually('a committed release', () => application.mainLog().includes('Product Release health committed'))
@@ -63,6 +70,16 @@ test('an installed workbench makes its release ready, opens it and commits it', 
   expect(log).not.toContain('recovery.html')
   shell.kill('SIGTERM')
   expect(await shell.exited).toBe(0)
+
+  updateToBroken(join(application.folder, 'd/Vantorel Robotics'))
+  const updated = application.start()
+  const committed = 'Product Release health committed after managed restart'
+  await eventually('the earlier release', () => application.mainLog().includes(committed))
+  await eventually('its page', () =>
+    /committed after managed restart[\s\S]*finished loading/.test(application.mainLog()),
+  )
+  updated.kill('SIGTERM')
+  expect(await updated.exited).toBe(0)
   expect(application.processes()).toEqual([])
 })
 
