@@ -84,7 +84,7 @@ test('an installed workbench commits its release, and soon goes back to it when 
 })
 
 test('a second start beside a moving arm only brings the window forward', async () => {
-  const main = installPackage()
+  const { main } = installPackage()
   await using application = await createApplication({
     command: [process.execPath, main],
     environment: {

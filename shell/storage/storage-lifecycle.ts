@@ -3,6 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { JsonRecord } from '../../contract/webui'
 import type { ManagedSidecarContext } from '../backend/backend-process'
 import type { StorageLayout } from '../installation/storage-layout'
+import { messageOf } from '../system/error-text'
 import { asRecord } from '../system/json-record'
 import { atomicWriteJson } from '../system/replace-file'
 import { spawnForOutput } from '../system/spawn-for-output'
@@ -36,7 +37,7 @@ export function createStorageLifecycle(dependencies: Dependencies) {
   let storageCommandPromise: Promise<Answer> | null = null
   let workingOn: { planId: string; stateRoot: string; end: AbortController } | null = null
 
-  const refuse = (error: unknown): Answer => ({ ok: false, error: error instanceof Error ? error.message : error })
+  const refuse = (error: unknown): Answer => ({ ok: false, error: messageOf(error) })
 
   /** The first answer comes when the backend is back and the worker's progress can be followed, or earlier if it fails. */
   function start(

@@ -1,4 +1,5 @@
 import type { CloseRequest, Preventable, ShellWindow } from '../desktop-runtime/port'
+import { traceOf } from '../system/error-text'
 import type { QuitGuardService } from './quit-guard'
 
 interface Dependencies {
@@ -18,8 +19,6 @@ interface Dependencies {
   log: (message: string) => void
 }
 
-const detail = (error: unknown) => (error instanceof Error ? (error.stack ?? error.message) : String(error))
-
 /** The one way out: whatever asks to quit, the children are stopped once, in order, before the application ends. */
 export function createShutdownChain(dependencies: Dependencies) {
   const { log, quitGuard } = dependencies
@@ -30,7 +29,7 @@ export function createShutdownChain(dependencies: Dependencies) {
     try {
       await step()
     } catch (error) {
-      log(`${failure}: ${detail(error)}`)
+      log(`${failure}: ${traceOf(error)}`)
     }
   }
 
@@ -51,7 +50,7 @@ export function createShutdownChain(dependencies: Dependencies) {
     } catch (error) {
       stage = 'open'
       quitting = false
-      log(`shutdown failed; the application stays open: ${detail(error)}`)
+      log(`shutdown failed; the application stays open: ${traceOf(error)}`)
     }
   }
 
