@@ -83,7 +83,7 @@ test('the live channel tells every change of a run and ends with it', async () =
   expect(seen).toEqual(['starting', 'running', 'stopping', 'damped_hold', 'stopped'])
 })
 
-test('the idle preview sends pictures until a recording takes the cameras', async () => {
+test('the idle preview shows an arm at rest until a recording takes the cameras', async () => {
   const backend = await startBackend()
   const path = '/api/collection/camera-preview-source.mjpeg?role=secondary&_=0&fps=15'
   let bytes = Buffer.alloc(0)
@@ -98,6 +98,7 @@ test('the idle preview sends pictures until a recording takes the cameras', asyn
   const pictures = () => bytes.toString('latin1').split('\r\n--picture\r\n').slice(0, -1)
   await vi.waitFor(() => expect(pictures().length).toBeGreaterThan(3), { timeout: 10_000 })
   for (const picture of pictures().slice(1)) expect(picture).toMatch(/^Content-Type: image\/jpeg.*\xff\xd9$/s)
+  expect(new Set(pictures().slice(1)).size).toBe(1)
   await startRecording(backend)
   await ended
   expect((await backend.ask(`GET ${path}`)).json.code).toBe(8003)

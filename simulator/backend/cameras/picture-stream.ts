@@ -1,5 +1,6 @@
 import type { ServerResponse } from 'node:http'
 import type { Camera } from '../world/world'
+import { type ArmView, followArm } from './arm-view'
 
 export const PICTURE_SIZE = { width: 640, height: 480 }
 export const PICTURES_A_SECOND = 30
@@ -23,27 +24,27 @@ export async function picturesOf(view: Camera['view']): Promise<Buffer[]> {
 }
 const loaded: { [View in Camera['view']]?: Promise<Buffer[]> } = {}
 
-/** Sends moving pictures until the receiver leaves or the camera is taken away. They are ready-made: none is encoded here. */
+/** Sends what the camera sees until the receiver leaves or the camera is taken away. They are ready-made: none is encoded here. */
 export async function streamPictures(
   response: ServerResponse,
-  view: Camera['view'],
+  camera: Camera['view'],
   picturesASecond: number,
-  isAvailable: () => boolean,
+  look: () => ArmView,
 ) {
-  const pictures = await picturesOf(view)
+  const pictures = await picturesOf(camera)
   response.writeHead(200, {
     'Content-Type': `multipart/x-mixed-replace; boundary=${BOUNDARY}`,
     'Cache-Control': 'no-store',
   })
   response.write(`--${BOUNDARY}\r\n`)
 
-  let sent = 0
+  const view = followArm(look)
   const timer = setInterval(() => {
-    if (sent % picturesASecond === 0 && !isAvailable()) return response.end()
-    sent++
+    const arm = view()
+    if (!arm) return response.end()
     // A receiver that can't keep up misses pictures instead of getting them late.
     if (response.writableNeedDrain) return
-    const picture = pictures[Math.floor((Date.now() * PICTURES_A_SECOND) / 1000) % pictures.length]!
+    const picture = pictures[Math.floor((arm.movedMs * PICTURES_A_SECOND) / 1000) % pictures.length]!
     response.cork()
     response.write(`Content-Type: image/jpeg\r\nContent-Length: ${picture.length}\r\n\r\n`)
     response.write(picture)

@@ -1,5 +1,6 @@
 import { BackendError } from '../world/backend-error'
 import type { Camera } from '../world/world'
+import { type ArmView, followArm } from './arm-view'
 import { loadFilm } from './film'
 import { PICTURES_A_SECOND } from './picture-stream'
 
@@ -7,16 +8,14 @@ const CLOCK_RATE = 90_000
 const LARGEST_PAYLOAD = 1180
 const CONNECT_MS = 15_000
 const FRAGMENT = 28
+/** Of a still arm a third of the pictures are enough. */
+const STILL_EVERY = 3
 
 /**
- * Answers a page's offer to receive a camera's video and sends the film, over and over, until the page hangs up or
- * the camera is taken away.
+ * Answers a page's offer to receive a camera's video and sends what the camera sees until the page hangs up or the
+ * camera is taken away.
  */
-export async function answerCall(
-  view: Camera['view'],
-  offer: { type: 'offer'; sdp: string },
-  isAvailable: () => boolean,
-) {
+export async function answerCall(view: Camera['view'], offer: { type: 'offer'; sdp: string }, look: () => ArmView) {
   if (!/H264\/90000/i.test(offer.sdp)) {
     throw new BackendError('media.offer.unsupported', 'The offer has no H.264 video.', { status: 422 })
   }
@@ -32,20 +31,28 @@ export async function answerCall(
   })
   const track = new MediaStreamTrack({ kind: 'video' })
 
+  const arm = followArm(look)
   let next = 0
+  let ticks = 0
   let sequenceNumber = 0
   let timestamp = 0
   const sending = setInterval(() => {
-    if (next % PICTURES_A_SECOND === 0 && !isAvailable()) return void connection.close()
+    const seen = arm()
+    if (!seen) return void connection.close()
     if (connection.connectionState !== 'connected') return
+    timestamp = (timestamp + CLOCK_RATE / PICTURES_A_SECOND) >>> 0
+    if (!seen.moves) {
+      // Only a picture that needs no earlier one can be sent again and again.
+      while (!film[next]!.isKey) next--
+      if (++ticks % STILL_EVERY !== 0) return
+    }
     const payloads = film[next]!.units.flatMap(fragments)
     for (const [index, payload] of payloads.entries()) {
       const header = new RtpHeader({ sequenceNumber, timestamp, marker: index === payloads.length - 1 })
       track.writeRtp(new RtpPacket(header, payload))
       sequenceNumber = (sequenceNumber + 1) & 0xffff
     }
-    timestamp = (timestamp + CLOCK_RATE / PICTURES_A_SECOND) >>> 0
-    next = (next + 1) % film.length
+    if (seen.moves) next = (next + 1) % film.length
   }, 1000 / PICTURES_A_SECOND)
   const givingUp = setTimeout(() => connection.connectionState !== 'connected' && connection.close(), CONNECT_MS)
 

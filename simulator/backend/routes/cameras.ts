@@ -1,6 +1,8 @@
 import type { ServerResponse } from 'node:http'
+import { armMovedMs } from '../arms/arm-motion'
 import { BENCH_PLATFORM } from '../arms/bench'
 import { boundCameras } from '../arms/setup'
+import type { ArmView } from '../cameras/arm-view'
 import { PICTURE_SIZE, PICTURES_A_SECOND, picturesOf, streamPictures } from '../cameras/picture-stream'
 import { answerCall } from '../cameras/video-call'
 import type { Call, Route } from '../http/operation'
@@ -102,13 +104,15 @@ function previewStream({ world, query, now, look }: Call, owner: 'recording' | '
   const rate = Math.min(PICTURES_A_SECOND, Math.max(1, Math.round(Number(query.get('fps')) || PICTURES_A_SECOND)))
   return (response: ServerResponse) => {
     void streamPictures(response, view, rate, () =>
-      look((current, time) => isFree(current, time) && isConnected(current, stable_id)),
+      look((current, time) => (isFree(current, time) ? armView(current, time, stable_id) : null)),
     )
   }
 }
 
-function isConnected(world: World, stableId: string) {
-  return world.cameras.some((camera) => camera.stable_id === stableId && camera.connected)
+function armView(world: World, now: number, stableId: string): ArmView {
+  const isConnected = world.cameras.some((camera) => camera.stable_id === stableId && camera.connected)
+  const movedMs = armMovedMs(world, now)
+  return isConnected ? { movedMs, moves: movedMs > armMovedMs(world, now - 1) } : null
 }
 
 function getVideoStatus({ world, query, now }: Call) {
@@ -122,6 +126,6 @@ function answerVideoOffer({ world, query, body, look }: Call) {
   const sdp = requiredText(body, 'sdp')
   if (body.type !== 'offer') throw invalidRequest('Only an offer can be answered.')
   return answerCall(view, { type: 'offer', sdp: `${sdp}\r\n` }, () =>
-    look((current) => isConnected(current, stable_id)),
+    look((current, time) => armView(current, time, stable_id)),
   )
 }
