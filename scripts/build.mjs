@@ -34,10 +34,19 @@ function fingerprint(paths) {
   return hash.digest('hex')
 }
 
+const stampOf = (part) => join(root, 'dist', `.${part}`)
+
+function isBuilt(part, wanted = fingerprint(SOURCES[part])) {
+  const stamp = stampOf(part)
+  return existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted
+}
+
+export const programsAreBuilt = () => isBuilt('programs')
+
 async function buildPart(part, configFile, afterwards) {
-  const stamp = join(root, 'dist', `.${part}`)
+  const stamp = stampOf(part)
   const wanted = fingerprint(SOURCES[part])
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
+  if (isBuilt(part, wanted)) return
   rmSync(stamp, { force: true })
   const { build } = await import('vite')
   await build({

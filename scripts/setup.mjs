@@ -46,12 +46,18 @@ function runPatiently(task, command, args, options) {
   })
 }
 
-async function installPackages() {
-  const wanted = createHash('sha256')
+const INSTALLED = join(root, 'node_modules', '.installed-lock')
+
+function lockFingerprint() {
+  return createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex')
-  const stamp = join(root, 'node_modules', '.installed-lock')
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
+}
+
+export const packagesAreInstalled = () => existsSync(INSTALLED) && readFileSync(INSTALLED, 'utf8') === lockFingerprint()
+
+async function installPackages() {
+  if (packagesAreInstalled()) return
   console.log('Installing packages. That takes half a minute, and some minutes on a slow network …')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
   const { status, error } = await runPatiently(
@@ -69,7 +75,7 @@ async function installPackages() {
       'The packages could not be installed: see the lines above. Check the network connection and run the command again.',
     )
   }
-  writeFileSync(stamp, wanted)
+  writeFileSync(INSTALLED, lockFingerprint())
 }
 
 function answers(command, args) {

@@ -1,9 +1,10 @@
-import { build } from './build.mjs'
-import { setUp } from './setup.mjs'
-import { refuseBusyPort, refuseSecondStart, runWorkbench } from './workbench.mjs'
+import { build, programsAreBuilt } from './build.mjs'
+import { packagesAreInstalled, setUp } from './setup.mjs'
+import { openWindowEarly, refuseBusyPort, refuseSecondStart, runWorkbench } from './workbench.mjs'
 
 refuseSecondStart()
-await setUp()
 await refuseBusyPort()
+if (packagesAreInstalled() && programsAreBuilt()) await openWindowEarly()
+await setUp()
 await build()
 await runWorkbench()

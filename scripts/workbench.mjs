@@ -61,6 +61,12 @@ export async function refuseBusyPort(environment = process.env) {
   if (isWorkbench(owner.parent)) refuseBeside(owner.parent)
 }
 
+/** Lets the browser start while the rest is looked at and loaded. It ends with this process, should that give up. */
+export async function openWindowEarly() {
+  const { openFirstWindow } = await import('../dist/shell/first-window.js')
+  await openFirstWindow()
+}
+
 /** Runs the built shell in this process, on the simulated backend unless the environment names another. */
 export async function runWorkbench(settings = {}) {
   const { env } = process
@@ -74,7 +80,5 @@ export async function runWorkbench(settings = {}) {
   if (process.platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) {
     console.log('There is no display: the window runs headless. End it with Ctrl+C.')
   }
-  const { openFirstWindow } = await import('../dist/shell/first-window.js')
-  await openFirstWindow()
   await import('../dist/shell/main.js')
 }

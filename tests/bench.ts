@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -8,9 +8,11 @@ import { gzipSync } from 'node:zlib'
 import { chromium, type Page } from 'playwright'
 import { findBrowser } from '../scripts/find-browser.mjs'
 import { createApplication, eventually, untilReady } from './application'
+import { serveKit } from './kit/serve-kit'
 
 const root = join(import.meta.dirname, '..')
 const ROUNDS = 5
+const SECONDS_WITH_CAMERAS = 20
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
 
@@ -161,11 +163,24 @@ async function measureLongLists(page: Page, backend: Awaited<ReturnType<typeof c
   return { ...lists, mark: median(marks) }
 }
 
-/** The memory that this process holds, in megabytes, and the processor time that it has used, in seconds. */
+/**
+ * The memory that this process holds, in megabytes, and the processor time that it has used, in seconds.
+ * Of what it shares with others only its part is its own.
+ */
 function use(pid: number) {
-  const memory = /^Rss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))
+  const memory = readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8')
+  const megabytes = (kind: string) => Number(new RegExp(`^${kind}:\\s+(\\d+)`, 'm').exec(memory)?.[1]) / 1024
   const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]!.split(' ')
-  return { megabytes: Number(memory?.[1]) / 1024, seconds: (Number(fields[11]) + Number(fields[12])) / 100 }
+  return {
+    megabytes: megabytes('Rss'),
+    ownMegabytes: megabytes('Pss'),
+    seconds: (Number(fields[11]) + Number(fields[12])) / 100,
+  }
+}
+
+/** Milliseconds that Node.js itself takes until the first line of a program. */
+function bootOfNode() {
+  return Number(execFileSync(process.execPath, ['-p', 'performance.now()'], { encoding: 'utf8' }))
 }
 
 /** The moment at which a process began, to a hundredth of a second. */
@@ -175,11 +190,41 @@ function beginOf(pid: number) {
   return Date.now() - (Number(uptime) - ticks / 100) * 1000
 }
 
+/** The memory of a whole browser, in megabytes, after it has shown two cameras for a while. */
+async function cameraMemory(kit: string, backendPort: number, transport: 'webrtc' | 'mjpeg') {
+  const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined })
+  try {
+    const page = await browser.newPage({ ignoreHTTPSErrors: true })
+    await page.goto(`${kit}cameras.html?transport=${transport}&backend=https://127.0.0.1:${backendPort}`)
+    await page
+      .locator(`${transport === 'webrtc' ? 'video' : 'canvas'}[data-ready=true]`)
+      .nth(1)
+      .waitFor()
+    await new Promise((resolve) => setTimeout(resolve, SECONDS_WITH_CAMERAS * 1000))
+    const { processInfo } = await (await browser.newBrowserCDPSession()).send('SystemInfo.getProcessInfo')
+    return processInfo.reduce((sum, { id }) => sum + use(id).ownMegabytes, 0)
+  } finally {
+    await browser.close()
+  }
+}
+
+async function measureCameras(backendPort: number) {
+  const kit = await serveKit()
+  try {
+    const video = await cameraMemory(kit.address, backendPort, 'webrtc')
+    return { video, images: await cameraMemory(kit.address, backendPort, 'mjpeg') }
+  } finally {
+    await kit.close()
+  }
+}
+
 async function measureApplication(application: Awaited<ReturnType<typeof createApplication>>) {
+  const windows: number[] = []
   const startUps: number[] = []
   const wholeStartUps: number[] = []
   const usable: number[] = []
   for (let round = 1; ; round++) {
+    windows.push(await bareWindow()) // Side by side, because other work on the machine comes and goes.
     const started = Date.now()
     const run = application.start()
     const page = await run.window()
@@ -188,7 +233,7 @@ async function measureApplication(application: Awaited<ReturnType<typeof createA
     const log = application.mainLog()
     const shell = application.processes().find(({ command }) => command === 'node scripts/start.mjs')!
     const shown = logged(log, 'main window finished loading frontend')
-    startUps.push(shown - beginOf(shell.pid))
+    startUps.push(shown - beginOf(shell.pid) - bootOfNode())
     wholeStartUps.push(shown - started)
     usable.push(used - logged(log, 'backend health check succeeded'))
     if (round < ROUNDS) {
@@ -208,12 +253,14 @@ async function measureApplication(application: Awaited<ReturnType<typeof createA
     const lists = await measureLongLists(page, application.backend)
     return {
       ...lists,
+      bareWindow: median(windows),
       startUp: median(startUps),
       wholeStartUp: median(wholeStartUps),
       usable: median(usable),
       change: median(changes),
       bridge,
       memory: after.megabytes,
+      cameras: await measureCameras(application.port),
       load: ((after.seconds - before.seconds) / SECONDS_AT_REST) * 100,
     }
   }
@@ -227,24 +274,24 @@ function pageScript() {
 
 /** Prints each figure beside its bound; the bare window is measured in the same run, because machines differ. */
 export async function bench() {
-  const windows: number[] = []
-  for (let round = 0; round < ROUNDS; round++) windows.push(await bareWindow())
-  const bare = median(windows)
   const application = await createApplication({ command: ['npm', 'start'] })
   const measured = await measureApplication(application).finally(() => application[Symbol.asyncDispose]())
   const rows: [string, number, number, string][] = [
-    ['scripts/start.mjs to the start-up page', measured.startUp, bare * 1.4, 'ms'],
+    ['scripts/start.mjs to the start-up page', measured.startUp, measured.bareWindow * 1.4, 'ms'],
     ['backend healthy to a usable screen', measured.usable, 300, 'ms'],
     ['change of screen', measured.change, 50, 'ms'],
     [`${DATASETS} datasets, from the answer on`, measured.datasets, measured.plainCards * 6, 'ms'],
     [`a mark among ${EPISODES} episodes`, measured.mark, 50, 'ms'],
     ['bridge request and answer', measured.bridge, 1, 'ms'],
     ['page script, compressed', pageScript(), 450, 'KB'],
+    ['cameras as images, memory', measured.cameras.images, measured.cameras.video * 1.2, 'MB'],
     ['shell at rest, memory', measured.memory, 80, 'MB'],
     ['shell at rest, one core', measured.load, 0.5, '%'],
   ]
   const figure = (value: number) => value.toFixed(value < 10 ? 2 : 0)
-  console.log(`A bare browser window loads the start-up page in ${figure(bare)} ms; 1.4 times that is the first bound.`)
+  console.log(
+    `A bare browser window loads the start-up page in ${figure(measured.bareWindow)} ms; 1.4 times that is the first bound.`,
+  )
   console.log(`As many plain cards as datasets take ${figure(measured.plainCards)} ms; 6 times that is their bound.`)
   console.log(`With npm before it, the start takes ${figure(measured.wholeStartUp)} ms.\n`)
   for (const [name, value, bound, unit] of rows) {
