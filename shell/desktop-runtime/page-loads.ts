@@ -17,7 +17,7 @@ const STAY_MS = 1_000
 const LOADED_ADDRESS = `new Promise((resolve) => {
   const tell = () => resolve(location.href)
   if (document.readyState === 'complete') tell()
-  else addEventListener('load', tell)
+  else addEventListener('load', () => setTimeout(tell)) // Behind the load event of the protocol.
 })`
 
 export function addressOf(target: PageTarget) {
@@ -47,6 +47,7 @@ export function createPageLoads({ page, pageId, firstPage, events, prepare }: De
   let url = ''
   let place = ''
   let unreachable = ''
+  let takingOver = false
   let waiting: { address: string; finish(failure?: LoadFailure): void } | null = null
   let asksToLeave = false
   let stays: Promise<unknown> = Promise.resolve()
@@ -106,7 +107,7 @@ export function createPageLoads({ page, pageId, firstPage, events, prepare }: De
     if (frameId === pageId) place = new URL(address).hash
   })
   page.on('Page.loadEventFired', () => {
-    if (!chosen || shown !== current) return
+    if (!chosen || takingOver || shown !== current) return
     events.emit('load-finished', url)
     if (!unreachable) settle()
     else void readFailure(unreachable)
@@ -127,7 +128,11 @@ export function createPageLoads({ page, pageId, firstPage, events, prepare }: De
   /** Where the browser was started with this very page, it is taken over as it stands. False when it did not load. */
   async function takeOver(address: string) {
     events.emit('load-started')
-    const { result } = await page.send('Runtime.evaluate', { expression: LOADED_ADDRESS, awaitPromise: true })
+    takingOver = true
+    const asked = page.send('Runtime.evaluate', { expression: LOADED_ADDRESS, awaitPromise: true })
+    const { result } = await asked.finally(() => {
+      takingOver = false
+    })
     if (result.value !== address) return false
     url = address
     events.emit('load-finished', url)
