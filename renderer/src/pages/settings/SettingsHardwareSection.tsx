@@ -83,7 +83,9 @@ function SettingsTerminal(props: SettingsHardwareSectionProps) {
   const t = useT()
 
   async function change(send: () => Promise<unknown>, doneText: string) {
-    if (await action.run(send, doneText)) reloadSettings()
+    await action.run(send, doneText)
+    // Also after a failure: the terminal may have been unplugged.
+    reloadSettings()
   }
 
   return (

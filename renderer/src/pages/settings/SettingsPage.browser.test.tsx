@@ -65,3 +65,38 @@ test('typing goes on while the account is read again, and reaches the backend as
   await expect.element(page.getByRole('button', { name: 'Edit' })).toBeVisible()
   expect(changes[0]).toMatchObject(['PATCH /api/account/profile', { username: 'Ada', workplace: 'Cell 4' }])
 })
+
+test('a second edit does not write back what the account was before the first one', async () => {
+  const again = later()
+  let profile = { ...ACCOUNT.profile, workplace: 'Old' }
+  const { answers, changes } = connectBackend({
+    'GET /api/cloud/auth/me': { authenticated: true },
+    'GET /api/account': () => ({ ...ACCOUNT, profile }),
+    'PATCH /api/account/profile': (body: unknown) => {
+      profile = { ...profile, ...(body as object) }
+      answers['GET /api/account'] = () => again.answer
+      return {}
+    },
+  })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await open()
+  await page.getByRole('button', { name: 'Edit' }).click()
+  await page.getByLabelText('Workplace').fill('New')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('button', { name: 'Edit' }).click()
+  await page.getByLabelText('Region').fill('North')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect.poll(() => changes).toHaveLength(2)
+  expect(changes[1]).toMatchObject(['PATCH /api/account/profile', { workplace: 'New', region: 'North' }])
+})
+
+test('a part that cannot be read yet holds back no other, and shows when it has come', async () => {
+  const session = later()
+  connectBackend({ 'GET /api/cloud/auth/me': () => session.answer, 'GET /api/account': ACCOUNT })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await open()
+  await isCurrent('Profile')
+  await expect.element(page.getByRole('button', { name: 'Edit' })).not.toBeInTheDocument()
+  session.give({ authenticated: true })
+  await expect.element(page.getByRole('button', { name: 'Edit' })).toBeEnabled()
+})

@@ -8,7 +8,7 @@ import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/kit/toast'
 import { asRecord } from '../../shared/records/record'
 import { SettingsBillingWorkspace } from './billing/SettingsBillingWorkspace'
-import { loadSettingsData, readSettingsAccount } from './data/settingsData'
+import { createSettingsReader, readSettingsAccount, type SettingsData } from './data/settingsData'
 import { usePreferences } from './data/usePreferences'
 import { SettingsCloudEnvironment } from './SettingsCloudEnvironment'
 import { SettingsDataLocationWorkspace } from './SettingsDataLocationWorkspace'
@@ -29,12 +29,15 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
   const { section, select, advanced } = useSettingsSection()
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'settings-action-feedback' })
-  const settings = useResource(loadSettingsData, [])
+  const [late, setLate] = useState<SettingsData | null>(null)
+  const [read] = useState(() => createSettingsReader(setLate))
+  const settings = useResource(read, [])
   const accountSummary = useResource(api.getAccount, [])
   const [orderDetailShown, setOrderDetailShown] = useState(false)
   const [rebuildTried, setRebuildTried] = useState(false)
   const [fennPort, setFennPort] = useState('')
-  const { data } = settings
+  // What came late belongs to one reading; the next one begins anew.
+  const data = late && late.readFrom === settings.data?.readFrom ? late : settings.data
   const reloadSettings = () => void settings.reload({ silent: true })
   const preferences = usePreferences(data, action)
   const update = useSoftwareUpdate({ data, action, reloadSettings })
@@ -74,6 +77,7 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
         account={account}
         action={action}
         onSettingsChanged={reloadSettings}
+        reloadAccount={() => reloadAccount({ silent: true })}
         onOpenCloudAuth={onOpenCloudAuth}
       />
       <SettingsBillingWorkspace
@@ -97,26 +101,24 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
           {window.webui?.distributionNamespace?.trim() && (
             <SettingsCloudEnvironment preferences={preferences} busy={action.busy} reloadSettings={reloadSettings} />
           )}
+          <SettingsLocalIndex
+            action={action}
+            logAvailable={rebuildTried}
+            onRebuilt={(done) => {
+              setRebuildTried(true)
+              if (done) reloadSettings()
+            }}
+          />
           {advanced && (
-            <>
-              <SettingsLocalIndex
-                action={action}
-                logAvailable={rebuildTried}
-                onRebuilt={(done) => {
-                  setRebuildTried(true)
-                  if (done) reloadSettings()
-                }}
-              />
-              <SettingsHardwareSection
-                data={data}
-                signedIn={account.cloudSignedIn}
-                preferences={preferences}
-                fennPort={fennPort}
-                onFennPortChange={setFennPort}
-                action={action}
-                reloadSettings={reloadSettings}
-              />
-            </>
+            <SettingsHardwareSection
+              data={data}
+              signedIn={account.cloudSignedIn}
+              preferences={preferences}
+              fennPort={fennPort}
+              onFennPortChange={setFennPort}
+              action={action}
+              reloadSettings={reloadSettings}
+            />
           )}
         </SettingsSoftwareSection>
       )}

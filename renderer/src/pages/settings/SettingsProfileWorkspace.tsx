@@ -11,6 +11,7 @@ import {
   type PasswordDraft,
   type ProfileDraft,
   passwordProblem,
+  withSavedProfile,
 } from './profileViewModel'
 import { SettingsPasswordSection } from './SettingsPasswordSection'
 import { SettingsProfileSection } from './SettingsProfileSection'
@@ -21,14 +22,18 @@ interface SettingsProfileWorkspaceProps {
   account: SettingsAccount
   action: AsyncAction
   onSettingsChanged: () => void
+  reloadAccount: () => Promise<{ ok: boolean }>
   onOpenCloudAuth: () => void
 }
 
 /** The operator's cloud account: who they are, and their password. */
 export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
-  const { mode, account, action, onSettingsChanged, onOpenCloudAuth } = props
+  const { mode, action, onSettingsChanged, reloadAccount, onOpenCloudAuth } = props
   const t = useT()
   const [draft, setDraft] = useState<ProfileDraft | null>(null)
+  // Until the account has been read again: it would still show, and write back, what was there before.
+  const [saved, setSaved] = useState<ProfileDraft>({})
+  const account = withSavedProfile(props.account, saved)
   const [passwords, setPasswords] = useState<PasswordDraft>(EMPTY_PASSWORDS)
   const [passwordError, setPasswordError] = useState('')
   const canEdit = account.accountAvailable && account.cloudSignedIn
@@ -46,7 +51,9 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
     }
     if (!(await action.run(() => api.updateAccountProfile(profile), t('settings.profile.savedAlert')))) return
     setDraft(null)
+    setSaved(profile)
     onSettingsChanged()
+    if ((await reloadAccount()).ok) setSaved((last) => (last === profile ? {} : last))
   }
 
   async function changePassword() {

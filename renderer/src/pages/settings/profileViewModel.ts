@@ -15,6 +15,11 @@ export function editedProfile(profile: JsonObject, draft: ProfileDraft): Record<
   return Object.fromEntries(texts) as Record<ProfileField, string>
 }
 
+/** The account as it will be read after this was saved. */
+export function withSavedProfile(account: SettingsAccount, saved: ProfileDraft): SettingsAccount {
+  return { ...account, profile: { ...account.profile, ...saved }, username: saved.username || account.username }
+}
+
 export const isWebsiteAccepted = (website: string) => website === '' || /^https?:\/\//i.test(website)
 
 type ProfileAccount = Pick<SettingsAccount, 'profile' | 'username' | 'profileEmail'>

@@ -1,15 +1,17 @@
 import { Ticket } from 'lucide-react'
 import { useT } from '../../../shared/i18n'
 import { Button } from '../../../shared/kit/Button'
+import { BillingUnavailable } from './BillingUnavailable'
 import type { SettingsBillingViewModel } from './billingViewModel'
 
 interface BillingCreditsProps {
   viewModel: SettingsBillingViewModel
   onTopup: (packageId: string) => void
   onRedeem: () => void
+  onRetry: () => void
 }
 
-export function BillingCredits({ viewModel, onTopup, onRedeem }: BillingCreditsProps) {
+export function BillingCredits({ viewModel, onTopup, onRedeem, onRetry }: BillingCreditsProps) {
   const t = useT()
   const { manage, readOnlyReason, redeemDisabled } = viewModel
   return (
@@ -29,9 +31,9 @@ export function BillingCredits({ viewModel, onTopup, onRedeem }: BillingCreditsP
       <section className="panel-card billing-packages">
         <header>
           <h2>{t('settings.packages.title')}</h2>
-          <p>{t('settings.packages.hint')}</p>
+          {manage.packagesHint && <p>{manage.packagesHint}</p>}
         </header>
-        {manage.packages.length === 0 && <p className="billing__empty">{t('settings.unavailable.packages')}</p>}
+        {manage.packages.length === 0 && <NothingHere {...manage.packagesEmpty} onRetry={onRetry} />}
         <ul hidden={manage.packages.length === 0}>
           {manage.packages.map((offer) => (
             <li key={offer.id} data-recommended={offer.recommended} aria-disabled={offer.readOnly || undefined}>
@@ -82,7 +84,7 @@ export function BillingCredits({ viewModel, onTopup, onRedeem }: BillingCreditsP
           <h2>{t('settings.billing.usage')}</h2>
           <span>{manage.usageMeta}</span>
         </header>
-        {manage.usageDetailRows.length === 0 && <p className="billing__empty">{manage.usageEmpty}</p>}
+        {manage.usageDetailRows.length === 0 && <NothingHere {...manage.usageEmpty} onRetry={onRetry} />}
         <ul hidden={manage.usageDetailRows.length === 0}>
           {manage.usageDetailRows.map((row) => (
             <li key={row.key}>
@@ -96,4 +98,9 @@ export function BillingCredits({ viewModel, onTopup, onRedeem }: BillingCreditsP
       </section>
     </>
   )
+}
+
+function NothingHere({ text, failed, onRetry }: { text: string; failed: boolean; onRetry: () => void }) {
+  if (failed) return <BillingUnavailable text={text} onRetry={onRetry} />
+  return <p className="billing__empty">{text}</p>
 }

@@ -4,6 +4,7 @@ import { type TranslationKey, useT } from '../../../shared/i18n'
 import { Button } from '../../../shared/kit/Button'
 import { Notice } from '../../../shared/kit/layout'
 import { BillingStatusBadge } from './BillingStatusBadge'
+import { BillingUnavailable } from './BillingUnavailable'
 import {
   type BillingHistoryFilter,
   type BillingHistoryStatusFilter,
@@ -45,9 +46,10 @@ interface BillingHistoryProps extends BillingOrderActions {
   viewModel: SettingsBillingViewModel
   filter: BillingHistoryFilter
   onFilter: (filter: BillingHistoryFilter) => void
+  onRetry: () => void
 }
 
-export function BillingHistory({ viewModel, filter, onFilter, ...actions }: BillingHistoryProps) {
+export function BillingHistory({ viewModel, filter, onFilter, onRetry, ...actions }: BillingHistoryProps) {
   const t = useT()
   const { orders, ordersAvailable, ordersUnavailable } = viewModel.history
   const rows = visibleBillingOrderRows(orders, filter, Date.now())
@@ -99,8 +101,10 @@ export function BillingHistory({ viewModel, filter, onFilter, ...actions }: Bill
             )}
           </tbody>
         </table>
+      ) : ordersUnavailable.failed ? (
+        <BillingUnavailable text={ordersUnavailable.text} onRetry={onRetry} />
       ) : (
-        <Notice>{ordersUnavailable}</Notice>
+        <Notice>{ordersUnavailable.text}</Notice>
       )}
     </section>
   )

@@ -3,10 +3,17 @@ import { useT } from '../../../shared/i18n'
 import { Button } from '../../../shared/kit/Button'
 import { Notice } from '../../../shared/kit/layout'
 import { BillingStatusBadge } from './BillingStatusBadge'
+import { BillingUnavailable } from './BillingUnavailable'
 import { buildBillingOrderDetail } from './billingOrderDetailViewModel'
 import type { BillingOrderDetailState } from './useBillingOrderDetail'
 
-export function BillingOrderDetail({ state, onBack }: { state: BillingOrderDetailState; onBack: () => void }) {
+interface BillingOrderDetailProps {
+  state: BillingOrderDetailState
+  onBack: () => void
+  onRetry: (orderNo: string) => void
+}
+
+export function BillingOrderDetail({ state, onBack, onRetry }: BillingOrderDetailProps) {
   const t = useT()
   return (
     <div className="billing-order" aria-live="polite">
@@ -15,7 +22,10 @@ export function BillingOrderDetail({ state, onBack }: { state: BillingOrderDetai
       </Button>
       {state.status === 'loading' && <Notice>{t('settings.orderDetail.loading')}</Notice>}
       {state.status === 'error' && (
-        <Notice tone="warning">{state.error || t('settings.orderDetail.unavailable')}</Notice>
+        <BillingUnavailable
+          text={state.error || t('settings.orderDetail.unavailable')}
+          onRetry={() => onRetry(state.orderNo)}
+        />
       )}
       {state.status === 'ready' && <OrderCard state={state} />}
     </div>

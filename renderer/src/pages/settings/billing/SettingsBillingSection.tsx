@@ -24,6 +24,8 @@ interface SettingsBillingSectionProps extends BillingOrderActions {
   onLogin: () => void
   onTopup: (packageId: string) => void
   redemption: Redemption
+  /** Reads everything again. */
+  onRetry: () => void
 }
 
 export function SettingsBillingSection({
@@ -34,6 +36,7 @@ export function SettingsBillingSection({
   onLogin,
   onTopup,
   redemption,
+  onRetry,
   ...orderActions
 }: SettingsBillingSectionProps) {
   const t = useT()
@@ -92,9 +95,20 @@ export function SettingsBillingSection({
         aria-labelledby={`billing-tab-${tab}`}
       >
         {tab === 'manage' ? (
-          <BillingCredits viewModel={viewModel} onTopup={onTopup} onRedeem={() => setRedeeming(true)} />
+          <BillingCredits
+            viewModel={viewModel}
+            onTopup={onTopup}
+            onRedeem={() => setRedeeming(true)}
+            onRetry={onRetry}
+          />
         ) : (
-          <BillingHistory viewModel={viewModel} filter={filter} onFilter={setFilter} {...orderActions} />
+          <BillingHistory
+            viewModel={viewModel}
+            filter={filter}
+            onFilter={setFilter}
+            onRetry={onRetry}
+            {...orderActions}
+          />
         )}
       </div>
       {redeeming && (

@@ -104,7 +104,7 @@ export function SettingsBillingWorkspace({
 
   return (
     <>
-      {active && order.detail && <BillingOrderDetail state={order.detail} onBack={order.close} />}
+      {active && order.detail && <BillingOrderDetail state={order.detail} onBack={order.close} onRetry={order.open} />}
       <SettingsBillingSection
         hidden={!active || orderShown}
         viewModel={billing.viewModel}
@@ -117,6 +117,10 @@ export function SettingsBillingWorkspace({
         onCancelOrder={checkout.cancel}
         onDownload={documents.download}
         redemption={redemption}
+        onRetry={() => {
+          reloadSettings()
+          void reloadData()
+        }}
       />
       {savedCard.question && <ChargeAgainDialog {...savedCard.question} />}
       {checkout.dialog && <BillingCheckoutModal {...checkout.dialog} />}

@@ -1,4 +1,5 @@
 import type { RegionCurrency } from '../../../shared/api/region'
+import { hasResourceWarning, type ResourceWarning } from '../../../shared/api/tolerant'
 import type { Translator } from '../../../shared/i18n'
 import type { JsonObject } from '../../../shared/records/record'
 import {
@@ -15,7 +16,7 @@ import type { SettingsAccount } from '../data/settingsData'
 import { formatCredits, formatHours, formatSignedCredits, signedNumber } from './billingAmounts'
 import { buildBillingDetailRows } from './billingOrderRows'
 import { normalizePaymentOption, packagePriceForPaymentOptions } from './billingPayment'
-import { normalizeBillingProduct } from './billingProduct'
+import { type BillingProduct, normalizeBillingProduct } from './billingProduct'
 import { buildBillingUsageDetailRows, creditsExpiryHint } from './billingUsage'
 import {
   type CreditPackage,
@@ -28,7 +29,7 @@ import type { BillingDetailData } from './useBillingDetails'
 
 interface Inputs {
   account: SettingsAccount
-  data: SettingsListPayload
+  data: SettingsListPayload & { readonly warnings: readonly ResourceWarning[] }
   details: BillingDetailData
   /** The details are being read; what is missing may still come. */
   detailsLoading: boolean
@@ -59,8 +60,12 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
     products: details.products.map(normalizeBillingProduct).filter(isPresent),
   }
   const { accessTitle, accessNotice } = accessTexts(cloudAuthAvailable, cloudSignedIn, t)
+  const packagesFailed = hasResourceWarning(data.warnings, 'creditPackages')
   const usage = usageRecords(record, details, hostedCheckout)
-  const missing = (text: string) => (detailsLoading ? t('common.loading') : text)
+  const missing = (text: string) => ({ text: detailsLoading ? t('common.loading') : text, failed: !detailsLoading })
+  const sold = sources.creditPackages.filter(
+    (offer) => !offer.customAmountMode && hasPositiveRegionPrice(offer, regionCurrency),
+  )
 
   function packageCard(offer: CreditPackage) {
     return {
@@ -87,15 +92,21 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
       creditsLoading: account.pending,
       creditsValue: account.pending ? '' : balanceText(balance, accountAvailable, t),
       creditsExpiryHint: creditsExpiryHint(balance, details.grants, nowMs, t),
-      packages: sources.creditPackages
-        .filter((offer) => !offer.customAmountMode && hasPositiveRegionPrice(offer, regionCurrency))
-        .map(packageCard),
+      packages: sold.map(packageCard),
+      packagesEmpty: {
+        text: t(packagesFailed ? 'settings.checkout.catalogUnavailable' : 'settings.unavailable.packages'),
+        failed: packagesFailed,
+      },
+      /** It says that credits never expire, which is not true of all that is sold. */
+      packagesHint: sold.some(({ id }) => asksForExpiry(sources.products, id)) ? '' : t('settings.packages.hint'),
       usageMeta: t('settings.billing.usageMeta', {
         credits: formatCredits(accountNumber(record, 'creditsUsed', 'credits_used'), t),
         hours: formatHours(accountNumber(record, 'totalHours', 'total_hours'), t),
       }),
       usageDetailRows: buildBillingUsageDetailRows(usage.records, t, formatDateTime, usage),
-      usageEmpty: usage.available ? t('settings.billing.empty.usage') : missing(t('settings.billing.usageUnavailable')),
+      usageEmpty: usage.available
+        ? { text: t('settings.billing.empty.usage'), failed: false }
+        : missing(t('settings.billing.usageUnavailable')),
     },
     history: {
       orders: buildBillingDetailRows(details.orders, t, formatDateTime),
@@ -106,6 +117,9 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
   }
   return { viewModel, sources, balance, features: { creditTopupAvailable, hostedCheckout } }
 }
+
+const asksForExpiry = (products: BillingProduct[], packageId: string) =>
+  products.some(({ productKey, grantExpiresMode }) => productKey === packageId && grantExpiresMode === 'request')
 
 const isPresent = <Value>(value: Value | null): value is Value => value !== null
 

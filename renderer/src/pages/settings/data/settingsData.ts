@@ -1,11 +1,12 @@
 import { readCloudIdentity } from '../../../app/contexts/cloudIdentity'
-import { api, describeApiError } from '../../../shared/api'
+import { ApiError, api, describeApiError } from '../../../shared/api'
 import {
   collectResourceWarnings,
   hasResourceWarning,
   logResourceWarnings,
   type ResourceWarning,
 } from '../../../shared/api/tolerant'
+import { delay } from '../../../shared/delay'
 import type { Translator } from '../../../shared/i18n'
 import { asRecord, type JsonObject } from '../../../shared/records/record'
 import { dateAndTimeText } from '../../../shared/records/recordTime'
@@ -41,11 +42,34 @@ export type SettingsData = Readonly<Record<ResourceName, unknown>> & {
   readonly readFrom: number
 }
 
-/** Reads everything but the account, which may take seconds. A part that fails is left out with a warning. */
-export async function loadSettingsData(): Promise<SettingsData> {
-  const readFrom = performance.now()
+/** Longer, no section waits for what it may not even show. */
+const PATIENCE_MS = 1500
+
+/**
+ * Reads everything but the account, which may take seconds. A part that fails, or is not there in time, is left out with
+ * a warning; `onLate` gets everything again whenever such a part has come.
+ */
+export function createSettingsReader(onLate: (data: SettingsData) => void) {
   const names = Object.keys(RESOURCES) as ResourceName[]
-  const answers = await Promise.allSettled(names.map((name) => RESOURCES[name].load()))
+  // What an earlier reading has told counts until this one does.
+  const answers: PromiseSettledResult<unknown>[] = names.map((name) => ({
+    status: 'rejected',
+    reason: new ApiError(name, '', null, null, { code: 1040 }),
+  }))
+  return async (): Promise<SettingsData> => {
+    const readFrom = performance.now()
+    let isShown = false
+    const reads = names.map(async (name, index) => {
+      answers[index] = (await Promise.allSettled([RESOURCES[name].load()]))[0]
+      if (isShown) onLate(settingsDataOf(names, answers, readFrom))
+    })
+    await Promise.race([Promise.all(reads), delay(PATIENCE_MS)])
+    isShown = true
+    return settingsDataOf(names, answers, readFrom)
+  }
+}
+
+function settingsDataOf(names: ResourceName[], answers: PromiseSettledResult<unknown>[], readFrom: number) {
   const failures: ResourceWarning[] = []
   const reported: ResourceWarning[] = []
   const values = names.map((name, index) => {
