@@ -229,6 +229,7 @@ export function createApplication({
     activeProductRelease,
     status,
     isQuitting,
+    armsAtWork: quitGuard.isActive,
     backendLogPath: () => join(layout().logsRoot, 'webui-backend.log'),
   })
   const backendContext = () => backend.lastManagedSidecarContext

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { ProductRelease } from '../installation/product-store'
 import type { BackendStartResult, BackendStatus } from './backend-startup-status'
 
@@ -9,10 +10,13 @@ interface Dependencies {
   activeProductRelease: () => ProductRelease | null
   status: BackendStatus
   isQuitting: () => boolean
+  /** Work with the arms goes on, which only the backend can stop. */
+  armsAtWork: () => boolean
   backendLogPath: () => string
 }
 
 const STOPPED = 'maintenance'
+const ARMS_LOOK_MS = 250
 
 /** Takes the backend away while others work on its files, and brings it back, with a status that stays true. */
 export function createBackendMaintenance(dependencies: Dependencies) {
@@ -25,7 +29,9 @@ export function createBackendMaintenance(dependencies: Dependencies) {
   }
 
   return {
+    /** Waits for whoever has begun work with the arms meanwhile. */
     async stopBackend() {
+      while (dependencies.armsAtWork() && !isQuitting()) await pause(ARMS_LOOK_MS)
       await backend.terminateSidecarGracefully()
       if (isQuitting()) return
       status.replaceBackendStartupStatus({

@@ -105,6 +105,21 @@ test('a cleanup can be paused and goes on later, also when a quit has paused it'
   await next.hasEnded()
 })
 
+test('the end of a cleanup waits for an arm that has begun to move meanwhile', async () => {
+  const { shell, cached, phase } = await openStorage({ stepMs: 100 })
+  await execute(shell)
+  const guard = (active: boolean) => shell.window().options.onRequest('setQuitGuard', { active, reason: 'recording' })
+  await guard(true)
+  await vi.waitFor(() => expect(phase()).toBe('completed'), 10_000)
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  expect([cached(), running(shell), shell.backends().length]).toEqual([[], 1, 2])
+  await guard(false)
+  await isOver(shell)
+  expect([running(shell), shell.backends().length]).toEqual([1, 3])
+  shell.runtime.quit()
+  await shell.hasEnded()
+})
+
 test('a worker that fails leaves a reason, a backend and the files that it may not touch', async () => {
   const storage = await openStorage()
   const { shell } = storage

@@ -326,6 +326,20 @@ describe('quitting', () => {
   })
 })
 
+test('a download that fails is told of where the operator is', async () => {
+  let report = (_status: object) => {}
+  connect(READY, {
+    onProductUpdateStatusChanged(callback: typeof report) {
+      report = callback
+      return () => {}
+    },
+  })
+  await open('#/overview')
+  report({ update_phase: 'downloading' })
+  report({ update_phase: 'failed', error: 'The update is damaged.' })
+  await expect.element(page.getByText('The update is damaged.')).toBeVisible()
+})
+
 test('what the shell noticed is told in the language that the operator has chosen', async () => {
   const startupNotices = [{ level: 'warning', code: 1048, user_message: 'Restored.' }]
   connect(READY, { startupNotices })

@@ -20,7 +20,7 @@ import { MaskLayer } from './MaskLayer'
 import { QuitBlockedDialog } from './QuitBlockedDialog'
 import { ResourceIndexRecoveryMask } from './ResourceIndexRecoveryMask'
 import { RouteView, useAppRouter } from './router'
-import { useStartupNotices } from './startupNotices'
+import { useStartupNotices, useUpdateFailures } from './startupNotices'
 import { TopBar } from './TopBar'
 import { WorkflowTabs } from './WorkflowTabs'
 
@@ -49,6 +49,7 @@ function AppShell() {
   const main = useRef<HTMLElement>(null)
 
   useStartupNotices(languageSettled)
+  useUpdateFailures()
 
   const starting = shouldShowBackendStartupMask(status, window.webui?.appMode)
   const failed = status !== null && !status.ready && status.error !== ''

@@ -1,5 +1,5 @@
 import type { ProductUpdateStatus } from '../../../../contract/webui'
-import { describeTaskErrorNotice } from '../../shared/api'
+import { productUpdateFailure } from '../../shared/desktop/productUpdateFailure'
 import type { Translator } from '../../shared/i18n'
 import type { JsonObject } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
@@ -54,7 +54,7 @@ export function buildUpdateViewModel(channels: UpdateChannels, abilities: Update
     downloadDisabled: !canDownload || !available || ready || downloading,
     applyDisabled: !canApply || !ready || downloading,
     canRollBack: abilities.rollBackProduct && str(product.previous_release, '') !== '',
-    error: !shellActive && hasFailed(product) ? describeProductError(product) : null,
+    error: shellActive ? null : productUpdateFailure(product),
   }
 }
 
@@ -82,9 +82,6 @@ export function shellTargetVersion({ shellOffer, shellStatus }: Omit<UpdateChann
 export const productTargetVersion = (product: Partial<ProductUpdateStatus>) => str(product.product_version, '')
 
 const hasFailed = ({ update_phase }: Partial<ProductUpdateStatus>) => update_phase === 'failed'
-
-const describeProductError = ({ error, error_code, error_name }: Partial<ProductUpdateStatus>) =>
-  describeTaskErrorNotice({ code: error_code, name: error_name, message: error })
 
 function productChannel(product: Partial<ProductUpdateStatus>): Channel {
   return {
