@@ -6,7 +6,7 @@ import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { dismissToast } from '../../shared/kit/toast'
 import { notifyActiveProjectChanged } from '../../shared/projectEvents'
-import { connectBackend, later, refusal } from '../backend.fixture'
+import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
 import { DevicePage } from './DevicePage'
 
 const SO_ARMS = {
@@ -124,6 +124,20 @@ test('a save that the backend does not hold afterwards has failed, and the scree
     'serial_bind_result',
     expect.objectContaining({ success: false, role: 'leader' }),
   )
+})
+
+test('a save whose answer got lost is none that failed', async () => {
+  answers['PUT /api/setup/ports'] = (body) => {
+    keep(body)
+    return nobodyThere()
+  }
+  await openPorts()
+  await button('Rescan').click()
+  await button(/^Bind to leader/)
+    .first()
+    .click()
+  await expect.element(page.getByText('Leader and follower are bound.')).toBeVisible()
+  await expect.element(alert).not.toBeInTheDocument()
 })
 
 test('arms that someone steers from afar are not bound anew', async () => {

@@ -35,10 +35,8 @@ export function useDeviceProfileWorkflow({ setup, followerOnly, saves }: DeviceP
     await saves.change({
       stage: 'model',
       touchesArms: true,
-      save: async () => {
-        await api.saveSetupProfile(profile)
-        await saves.confirm(profile, ['robot_type', 'robot_model', 'leader_type'])
-      },
+      write: () => api.saveSetupProfile(profile),
+      confirm: () => saves.confirm(profile, ['robot_type', 'robot_model', 'leader_type']),
     })
     setSavingId(null)
     setAskedId(null)

@@ -1,11 +1,10 @@
-import { api } from '../../shared/api'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useLeaveTo } from '../../shared/hooks/useLeaveTo'
 import { useResource } from '../../shared/hooks/useResource'
 import { getLanguage, useT } from '../../shared/i18n'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/kit/toast'
-import { notifyActiveProjectChanged } from '../../shared/projectEvents'
+import { openProject } from '../../shared/openProject'
 import { OverviewCloudAccountSection } from './OverviewCloudAccountSection'
 import { OverviewRecentProjectSection } from './OverviewRecentProjectSection'
 import { OverviewStats } from './OverviewStats'
@@ -21,8 +20,7 @@ export function OverviewPage() {
   useActionToastFeedback(errorNotice, '', { key: 'overview-action-feedback' })
 
   async function enterLastProject(projectId: string) {
-    if (busy || !(await run(() => api.openProject(projectId)))) return
-    notifyActiveProjectChanged(projectId)
+    if (busy || !(await run(() => openProject(projectId)))) return
     leaveTo('#/workspace')
   }
 

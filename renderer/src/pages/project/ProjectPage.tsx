@@ -8,7 +8,7 @@ import { useT } from '../../shared/i18n'
 import { ErrorNotice } from '../../shared/kit/layout'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/kit/toast'
-import { notifyActiveProjectChanged } from '../../shared/projectEvents'
+import { openProject } from '../../shared/openProject'
 import { asRecord } from '../../shared/records/record'
 import { ProjectDeleteModal } from './ProjectDeleteModal'
 import { ProjectFormModal } from './ProjectFormModal'
@@ -38,10 +38,9 @@ export function ProjectPage() {
   async function enterProject({ id }: ProjectCardViewModel) {
     if (action.busy) return
     setOpeningId(id)
-    const opened = await action.run(() => api.openProject(id))
+    const opened = await action.run(() => openProject(id))
     setOpeningId('')
     if (!opened) return
-    notifyActiveProjectChanged(id)
     leaveTo('#/workspace')
   }
 

@@ -6,8 +6,8 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useLeaveTo } from '../../shared/hooks/useLeaveTo'
 import { t } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
+import { openProject } from '../../shared/openProject'
 import type { ProjectPurpose } from '../../shared/project'
-import { notifyActiveProjectChanged } from '../../shared/projectEvents'
 import { projectList, projectRecordId } from '../../shared/projectList'
 import { asRecord } from '../../shared/records/record'
 
@@ -50,8 +50,7 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
     const created = await action.run(async () => {
       attempt.createdId ||= await createProject(name, attempt.idsBefore)
       if (!awaited.current) return
-      await api.openProject(attempt.createdId)
-      notifyActiveProjectChanged(attempt.createdId)
+      await openProject(attempt.createdId)
     })
     reload()
     if (!created || !awaited.current) return

@@ -88,10 +88,8 @@ export function useCameraBindingWorkflow({ action, saves, projectId, setup, came
     const payload = buildDeviceCameraPayload(refreshed)
     await saves.change({
       successMessage: t('device.save.sent'),
-      save: async () => {
-        await api.saveCamera(payload)
-        await saves.confirm(payload, ['camera_front_index', 'camera_wrist_index', ...STABLE_IDS])
-      },
+      write: () => api.saveCamera(payload),
+      confirm: () => saves.confirm(payload, ['camera_front_index', 'camera_wrist_index', ...STABLE_IDS]),
     })
   }
 
@@ -102,11 +100,9 @@ export function useCameraBindingWorkflow({ action, saves, projectId, setup, came
     const payload = buildDeviceCameraPayload(withCameraBinding(draft, role, chosen, secondaryRole))
     const result = await saves.change({
       stage: 'camera',
-      save: async () => {
-        await api.saveCamera(payload)
-        // macOS names a camera anew each time it is plugged in.
-        await saves.confirm(payload, [...BOUND_FIELDS[role], ...(scan.platform === 'darwin' ? [] : STABLE_IDS)])
-      },
+      write: () => api.saveCamera(payload),
+      // macOS names a camera anew each time it is plugged in.
+      confirm: () => saves.confirm(payload, [...BOUND_FIELDS[role], ...(scan.platform === 'darwin' ? [] : STABLE_IDS)]),
     })
     if (!result) return
     trackAnalyticsEvent('camera_bind_result', {
@@ -131,14 +127,17 @@ export function useCameraBindingWorkflow({ action, saves, projectId, setup, came
   ): Promise<boolean> {
     const binding = cameraBinding(draft, role)
     if (!binding.source) return false
+    let next = withCameraBinding(draft, role, { ...binding, ...mode }, secondaryRole)
     const result = await saves.change({
       stage: 'camera',
-      save: async () => {
+      write: async () => {
         const request = cameraFpsMatchRequest(scan.cameras, binding.source, mode.fps, mode)
         const matched = request && asRecord(await api.matchCameraFps(request)).fps
         const fps = matched === null || matched === undefined ? mode.fps : num(matched, mode.fps)
-        const next = withCameraBinding(draft, role, { ...binding, ...mode, fps }, secondaryRole)
+        next = withCameraBinding(draft, role, { ...binding, ...mode, fps }, secondaryRole)
         await api.saveCamera(buildDeviceCameraPayload(next))
+      },
+      confirm: async () => {
         // A place without a camera was sent no mode, so there is none to come back.
         const sent = next.camera_wrist_index ? next : { ...next, camera_setup_mode: 'front_only' }
         if (!cameraStreamSettingsConfirmed(await saves.readBack(), sent)) {
@@ -151,8 +150,8 @@ export function useCameraBindingWorkflow({ action, saves, projectId, setup, came
 
   async function clearCameraBinding(role: CameraBindingRole) {
     await saves.change({
-      save: async () => {
-        await api.saveCamera(buildDeviceCameraPayload(clearCameraDraftRole(draft, role)))
+      write: () => api.saveCamera(buildDeviceCameraPayload(clearCameraDraftRole(draft, role))),
+      confirm: async () => {
         if (!cameraBindingMutationConfirmed(await saves.readBack(), role)) {
           throw saves.unconfirmed('device.camera.rebindNotConfirmed')
         }

@@ -28,10 +28,8 @@ export function useCameraLayoutGuide(setup: JsonObject, saves: SetupSaves) {
     })
     const result = await saves.change({
       stage: 'camera',
-      save: async () => {
-        await api.saveCamera(payload)
-        await saves.confirm(payload, ['camera_setup_mode', 'camera_setup_skipped', 'camera_wrist_role'])
-      },
+      write: () => api.saveCamera(payload),
+      confirm: () => saves.confirm(payload, ['camera_setup_mode', 'camera_setup_skipped', 'camera_wrist_role']),
     })
     if (result?.ok) setOpen(false)
   }

@@ -43,10 +43,8 @@ export function useCameraStepExit({ action, saves, projectId, purpose, setup, on
     const payload = buildDeviceCameraPayload({ ...normalizeDeviceSetupDraft(setup), camera_setup_skipped: true })
     const result = await saves.change({
       stage: 'camera',
-      save: async () => {
-        await api.saveCamera(payload)
-        await saves.confirm(payload, ['camera_setup_skipped'])
-      },
+      write: () => api.saveCamera(payload),
+      confirm: () => saves.confirm(payload, ['camera_setup_skipped']),
     })
     setAsksToSkip(false)
     if (result?.ok) await continueAfterCameraSetup()

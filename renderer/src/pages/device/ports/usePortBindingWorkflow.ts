@@ -87,12 +87,12 @@ export function usePortBindingWorkflow({
       stage: 'ports',
       touchesArms: true,
       successMessage: overCan ? t('device.can.ensureReady', { channel: port }) : undefined,
-      save: async () => {
+      write: async () => {
         if (overCan) await ensureSocketCanChannel(port)
         reachesSave = true
         await api.savePorts(ports)
-        await saves.confirm(ports, ['robot_port', 'leader_port'])
       },
+      confirm: () => saves.confirm(ports, ['robot_port', 'leader_port']),
     })
     if (!result) return
     trackAnalyticsEvent('serial_bind_result', {
@@ -108,8 +108,8 @@ export function usePortBindingWorkflow({
     const { robot_port, leader_port } = clearPortBindingDraftRole(normalizeDeviceSetupDraft(setup), role)
     await saves.change({
       touchesArms: true,
-      save: async () => {
-        await api.savePorts({ robot_port, leader_port })
+      write: () => api.savePorts({ robot_port, leader_port }),
+      confirm: async () => {
         if (!portBindingMutationConfirmed(await saves.readBack(), setup, role)) {
           throw saves.unconfirmed('device.ports.rebindNotConfirmed')
         }

@@ -29,7 +29,28 @@ interface SetupChange {
   touchesArms?: boolean
   /** For a change that the screen itself does not show. */
   successMessage?: string
-  save: () => Promise<unknown>
+  write: () => Promise<unknown>
+  /** Fails unless the backend now holds what was written. */
+  confirm: () => Promise<unknown>
+}
+
+/** Longer than a look takes, and short enough for somebody who waits beside an arm. */
+const LOOK_MS = 5000
+
+/** An answer can get lost on the way back, so only a look tells whether a write has failed. */
+async function writeAndLook(write: SetupChange['write'], confirm: SetupChange['confirm']) {
+  try {
+    await write()
+  } catch (error) {
+    const givenUp = new Promise<false>((resolve) => setTimeout(() => resolve(false), LOOK_MS))
+    const held = confirm().then(
+      () => true,
+      () => false,
+    )
+    if (await Promise.race([held, givenUp])) return
+    throw error
+  }
+  await confirm()
 }
 
 type Unconfirmed = Extract<TranslationKey, `device.${string}otConfirmed`>
@@ -49,7 +70,8 @@ export function useSetupSaves({ action, projectId, setup, reload }: SetupSavesOp
     stage,
     touchesArms = false,
     successMessage,
-    save,
+    write,
+    confirm,
   }: SetupChange): Promise<AsyncActionResult | null> {
     if (inFlight.current || action.busy) return null
     inFlight.current = true
@@ -63,7 +85,7 @@ export function useSetupSaves({ action, projectId, setup, reload }: SetupSavesOp
         startReported.current = true
         report('device_setup_start', stage)
       }
-      const result = await action.runResult(save, successMessage)
+      const result = await action.runResult(() => writeAndLook(write, confirm), successMessage)
       if (stage && !result.ok && !deviceSetupFunnelReported(projectId)) {
         report('device_setup_fail', stage, { success: false, ...analyticsErrorParams(result.notice) })
       }
