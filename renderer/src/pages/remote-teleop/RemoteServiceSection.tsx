@@ -6,13 +6,14 @@ import { CardHeader } from '../../shared/kit/CardHeader'
 import { ErrorNotice, ProductField } from '../../shared/kit/layout'
 import { PanelCard } from '../../shared/kit/PanelCard'
 import { useCopiedCode } from './useCopiedCode'
+import type { PendingStep } from './useRemoteService'
 
 interface RemoteServiceSectionProps {
   pairingCode: string
   serviceOn: boolean
   /** The agent lets people in by single invitations only. */
   invitesOnly: boolean
-  busy: boolean
+  pending: PendingStep | null
   unreachable: boolean
   error: string
   onRefreshPairingCode: () => unknown
@@ -21,7 +22,8 @@ interface RemoteServiceSectionProps {
 }
 
 export function RemoteServiceSection(props: RemoteServiceSectionProps) {
-  const { pairingCode, serviceOn, busy, unreachable, error } = props
+  const { pairingCode, serviceOn, pending, unreachable, error } = props
+  const busy = pending !== null
   const t = useT()
   const [copied, copy] = useCopiedCode()
   return (
@@ -59,6 +61,7 @@ export function RemoteServiceSection(props: RemoteServiceSectionProps) {
             <Button
               variant="secondary"
               icon={<RefreshCw aria-hidden />}
+              busy={pending === 'refreshing'}
               disabled={busy || serviceOn}
               title={serviceOn ? t('remote.service.refreshDisabledHint') : undefined}
               onClick={props.onRefreshPairingCode}

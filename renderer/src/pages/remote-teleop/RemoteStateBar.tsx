@@ -1,7 +1,7 @@
 import { LoaderCircle, Radio, RadioTower } from 'lucide-react'
 import { StopButton } from '../../shared/arms/StopButton'
 import { useT } from '../../shared/i18n'
-import { Button } from '../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../shared/kit/Button'
 import type { RemoteAccess, RemoteHeadline } from './remoteHeadlineViewModel'
 import type { PendingStep } from './useRemoteService'
 
@@ -31,17 +31,17 @@ export function RemoteStateBar(props: RemoteStateBarProps) {
         <StopButton label={t('remote.disconnect.short')} stopping={pending === 'ending'} onStop={onEndSession} />
       )}
       {access === 'closed' ? (
-        <Button
+        <DeliberateButton
           variant="primary"
           className="remote-state__switch"
           role="switch"
           aria-checked={false}
           icon={<RadioTower aria-hidden />}
-          busy={pending !== null && pending !== 'stopping'}
+          disabled={pending !== null && pending !== 'stopping'}
           onClick={onOpen}
         >
           {t('remote.service.open')}
-        </Button>
+        </DeliberateButton>
       ) : (
         <Button
           variant={isStarting ? 'secondary' : 'danger'}

@@ -193,7 +193,7 @@ test('an agent that falls silent is no closed service, and the backend tells who
   await expect.element(headline, { timeout: 8000 }).toHaveTextContent('Off')
 })
 
-test('a crashed agent is a closed service that can be opened, and a double click opens it once', async () => {
+test('a crashed agent is a closed service that can be opened, and a double click opens or closes it once', async () => {
   Object.assign(agent, { open: true })
   await open()
   await expect.element(headline).toHaveTextContent('Connectable')
@@ -203,6 +203,9 @@ test('a crashed agent is a closed service that can be opened, and a double click
   await enable.dblClick()
   await expect.element(headline).toHaveTextContent('Connectable')
   expect(shell.edgeAgentStop).not.toHaveBeenCalled()
+  await disable.dblClick()
+  await expect.element(headline).toHaveTextContent('Off')
+  expect(shell.edgeAgentStart).toHaveBeenCalledOnce()
 })
 
 test('why a session broke off is told once', async () => {

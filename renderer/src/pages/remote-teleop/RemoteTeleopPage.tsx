@@ -86,7 +86,7 @@ export function RemoteTeleopPage() {
           pairingCode={service.pairingCode}
           serviceOn={serviceOn === true}
           invitesOnly={status !== null && !isEdgeAutoMode(status)}
-          busy={pending !== null}
+          pending={pending}
           unreachable={service.unreachable}
           error={service.error || remoteServiceErrorText(status, t)}
           onRefreshPairingCode={service.refreshPairingCode}
