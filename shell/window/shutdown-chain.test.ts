@@ -5,7 +5,7 @@ import { createShutdownChain } from './shutdown-chain'
 
 const windowOptions = {} as Parameters<ReturnType<typeof createFakeRuntime>['openWindow']>[0]
 
-async function openWorkbench({ failing = '' } = {}) {
+async function openWorkbench({ failing = '', remoteHangs = false } = {}) {
   const runtime = createFakeRuntime()
   const window = await runtime.openWindow(windowOptions)
   const steps: string[] = []
@@ -29,7 +29,10 @@ async function openWorkbench({ failing = '' } = {}) {
     cancelRelaunch: () => runtime.relaunch(null),
     stopUpdates: () => step('updates'),
     releaseKeepAwake: () => step('keep-awake'),
-    closeRemoteControl: async () => step('remote control'),
+    async closeRemoteControl() {
+      step('remote control')
+      if (remoteHangs) await new Promise(() => {})
+    },
     async stopBackend() {
       step('backend')
       await backendStopped
@@ -127,6 +130,14 @@ test('a chain that breaks before anything was stopped leaves the application ope
   expect(steps).toEqual(['updates', 'keep-awake', 'updates', 'keep-awake'])
   stopBackend()
 })
+
+test('a remote service that never closes holds up no stop and no quit', async () => {
+  const { runtime, steps, stopBackend } = await openWorkbench({ remoteHangs: true })
+  stopBackend()
+  runtime.quit()
+  await vi.waitFor(() => expect(steps).toContain('backend'), 2000)
+  await vi.waitFor(() => expect(runtime.record.exitCode).toBe(0), 8000)
+}, 15_000)
 
 test('a restart that was refused is not made up for at a later quit', async () => {
   const { runtime, quitGuard, stopBackend } = await openWorkbench()

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { CloseRequest, Preventable, ShellWindow } from '../desktop-runtime/port'
 import { traceOf } from '../system/error-text'
 import type { QuitGuardService } from './quit-guard'
@@ -19,6 +20,10 @@ interface Dependencies {
   log: (message: string) => void
 }
 
+/** An agent that hangs must not hold up the stop of an arm. */
+const REMOTE_START_MS = 1000
+const REMOTE_WAIT_MS = 5000
+
 /** The one way out: whatever asks to quit, the children are stopped once, in order, before the application ends. */
 export function createShutdownChain(dependencies: Dependencies) {
   const { log, quitGuard } = dependencies
@@ -39,8 +44,10 @@ export function createShutdownChain(dependencies: Dependencies) {
       dependencies.releaseKeepAwake()
       dependencies.mainWindow()?.push('onShutdownStarted', undefined)
       // First, or whoever steers from afar would find the arm again at the next start.
-      await attempt(dependencies.closeRemoteControl, 'remote service could not be closed')
+      const closed = attempt(dependencies.closeRemoteControl, 'remote service could not be closed')
+      await Promise.race([closed, pause(REMOTE_START_MS, null, { ref: false })])
       await attempt(dependencies.stopBackend, 'graceful sidecar shutdown failed')
+      await Promise.race([closed, pause(REMOTE_WAIT_MS, null, { ref: false })])
       await attempt(dependencies.stopEdgeAgent, 'edge-agent shutdown failed')
       await dependencies.flushAnalytics()
       await dependencies.windowOpened()
