@@ -44,6 +44,7 @@ export default defineConfig({
     outDir: '../dist/renderer',
     emptyOutDir: true,
     modulePreload: false,
+    cssCodeSplit: false,
     target: 'chrome120',
     chunkSizeWarningLimit: 4000, // One script by design: its compressed size is what `npm run bench` watches.
     rolldownOptions: { output: { format: 'iife', codeSplitting: false }, checks: { bundlerTimings: false } },
