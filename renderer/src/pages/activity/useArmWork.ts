@@ -87,7 +87,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     setIntent({ kind, actionId, settledAt: null, jobId: '' })
     let jobId = ''
     const result = await action.runResult(async () => {
-      const job = readActionJob(await send())
+      const job = readActionJob(await sendStart(send))
       jobId = job.id
       jobs.follow(kind, job)
       if (!stopWanted.current) action.setMessage(startedText)
@@ -101,6 +101,17 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     }
     void runtime.refresh()
     return result
+  }
+
+  /** The browser repeats a request whose answer got lost, and the second one is told that the first is at work. */
+  async function sendStart(send: () => Promise<unknown>): Promise<unknown> {
+    try {
+      return await send()
+    } catch (error) {
+      const now = await runtime.refresh()
+      if (now?.active) return now.job.record
+      throw error
+    }
   }
 
   async function sendStop({ jobId, send, sentText }: ReturnType<typeof stopRequest>) {

@@ -1,5 +1,6 @@
 import { FastForward, Keyboard, RotateCcw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
+import { ARM_TONES } from '../../shared/arms/armTones'
 import { StopButton } from '../../shared/arms/StopButton'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
@@ -52,7 +53,7 @@ export function RecordingStage({ work, action, preview }: RecordingStageProps) {
     <section className="recording" data-stage={view.stage} data-near-end={view.nearEnd} data-unobserved={unobserved}>
       <div className="recording__bar">
         {!held && <StopButton leavesKeysFree label={t('collection.stop')} stopping={stopping} onStop={() => stop()} />}
-        <strong className="readout" data-tone={view.stage === 'rest' && !unobserved ? 'warn' : 'neutral'} role="status">
+        <strong className="readout" data-tone={unobserved ? ARM_TONES.unknown : ARM_TONES.live} role="status">
           {view.statusLabel}
         </strong>
       </div>

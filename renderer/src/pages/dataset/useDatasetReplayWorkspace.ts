@@ -105,7 +105,14 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     startUnderWay.current = true
     setStarting(true)
     const started = await action.run(async () => {
-      keep(asRecord(await api.replayDatasetEpisode(datasetId, episode.episode_index)))
+      try {
+        keep(asRecord(await api.replayDatasetEpisode(datasetId, episode.episode_index)))
+      } catch (error) {
+        // The browser repeats a request whose answer got lost, and the second one is told that the first is at work.
+        const seen = asRecord(await api.getActiveDatasetReplay().catch(() => null))
+        if (!replayHasArm(seen)) throw error
+        if (stops.current === stopsBefore) keep(seen)
+      }
     })
     if (started) setConfirming(null)
     // What was stopped before it had begun begins all the same, and is stopped then.
