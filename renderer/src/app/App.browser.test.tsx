@@ -21,6 +21,19 @@ import '../styles/frame.css'
 const READY = { ready: true, managed: true }
 const EXITED = { ready: false, managed: true, phase: 'backend-exited', error: 'backend exited', logPath: '/log' }
 
+const ARMS_AT_REST = {
+  'GET /api/calibration/active': { job: null },
+  'GET /api/setup/session-zero/active': null,
+  'GET /api/setup/verify-motion/active': null,
+  'GET /api/setup/verify-motion/latest': null,
+  'GET /api/setup/gravity-compensation/active': null,
+  'GET /api/recordings': [],
+  'GET /api/datasets/replay/active': null,
+  'GET /api/runs': [],
+  'GET /api/actions/runtime': { machine_state: 'idle', busy: false, active_job: null },
+  'GET /api/control/arm/status': { connected: false },
+}
+
 /** What the shell would push. */
 const push = { status: (_: unknown) => {}, quitBlocked: (_: unknown) => {}, shutdown: () => {} }
 let backend: ReturnType<typeof connectBackend>
@@ -36,6 +49,7 @@ function connect(status: unknown, bridge: object = {}) {
     'GET /api/preferences': { language: 'en', language_configured: true },
     'GET /api/cloud/auth/me': { authenticated: false, user: null },
     'GET /api/projects/active': { project_type: 'ai_training' },
+    ...ARMS_AT_REST,
   }
   backend = connectBackend(answers, {
     appMode: 'desktop',
@@ -94,9 +108,9 @@ describe('the backend', () => {
     let finishRestart = (_: unknown) => {}
     const restartBackendSidecar = vi.fn(() => new Promise((resolve) => (finishRestart = resolve)))
     connect(READY, { restartBackendSidecar })
-    await open('#/device')
-    await expect.element(heading('Device Setup')).toBeVisible()
-    const firstScreen = heading('Device Setup').element()
+    await open('#/workspace')
+    await expect.element(heading('Project workspace')).toBeVisible()
+    const firstScreen = heading('Project workspace').element()
 
     push.status(EXITED)
     await expect.element(heading('Backend unavailable')).toBeVisible()
@@ -118,7 +132,7 @@ describe('the backend', () => {
     push.status({ ...EXITED, starting: true, phase: 'manual-restart' })
     push.status(READY)
     push.status(READY)
-    await expect.element(heading('Device Setup')).toBeVisible()
+    await expect.element(heading('Project workspace')).toBeVisible()
     await expect.element(heading('Backend unavailable')).not.toBeInTheDocument()
     watch.disconnect()
     expect(screens).toHaveLength(1)

@@ -8,12 +8,14 @@ import { ToastPortal } from '../shared/kit/ToastPortal'
 import { dismissToast, pushToast } from '../shared/kit/toast'
 import { AccountDialogs } from './AccountDialogs'
 import { ActiveTaskNavigationModal } from './ActiveTaskNavigationModal'
+import { ArmsNotice } from './ArmsNotice'
 import { BackendStartupBanner } from './BackendStartupBanner'
 import { BackendStartupMask, BackendStartupMaskView } from './BackendStartupMask'
 import { AppVersionProvider } from './contexts/AppVersionContext'
 import { BackendStartupProvider, useBackendStartup } from './contexts/BackendStartupContext'
 import { CloudAccountProvider, useCloudAccount } from './contexts/CloudAccountContext'
 import { LanguageInitProvider, useLanguageInit } from './contexts/LanguageInitContext'
+import { ErrorBoundary } from './ErrorBoundary'
 import { LanguageInitDialog } from './LanguageInitDialog'
 import { LanguageMenu } from './LanguageMenu'
 import { MaskLayer } from './MaskLayer'
@@ -22,19 +24,22 @@ import { ResourceIndexRecoveryMask } from './ResourceIndexRecoveryMask'
 import { RouteView, useAppRouter } from './router'
 import { useStartupNotices, useUpdateFailures } from './startupNotices'
 import { TopBar } from './TopBar'
+import { useArmsScreen } from './useArmsScreen'
 import { WorkflowTabs } from './WorkflowTabs'
 
 export function App() {
   return (
-    <BackendStartupProvider>
-      <AppVersionProvider>
-        <LanguageInitProvider>
-          <CloudAccountProvider>
-            <AppShell />
-          </CloudAccountProvider>
-        </LanguageInitProvider>
-      </AppVersionProvider>
-    </BackendStartupProvider>
+    <ErrorBoundary>
+      <BackendStartupProvider>
+        <AppVersionProvider>
+          <LanguageInitProvider>
+            <CloudAccountProvider>
+              <AppShell />
+            </CloudAccountProvider>
+          </LanguageInitProvider>
+        </AppVersionProvider>
+      </BackendStartupProvider>
+    </ErrorBoundary>
   )
 }
 
@@ -43,7 +48,9 @@ function AppShell() {
   const { route, activeTopRoute, isWorkflowRoute, activeWorkflowRoute } = useAppRouter()
   const { status, usable, readyRevision } = useBackendStartup()
   const { settled: languageSettled } = useLanguageInit()
-  const { accountRevision, setAuthOpen } = useCloudAccount()
+  const { setAuthOpen } = useCloudAccount()
+  const accountRevision = useShownAccountRevision()
+  const arms = useArmsScreen(route, accountRevision)
   const indexing = useResourceIndexBootstrap()
   const shuttingDown = useShutdownStarted()
   const main = useRef<HTMLElement>(null)
@@ -62,6 +69,7 @@ function AppShell() {
 
   return (
     <div onClickCapture={interceptActiveTaskAnchor}>
+      {!shuttingDown && <ArmsNotice unclear={arms.unclear} />}
       <div className="page" inert={starting || failed || shuttingDown}>
         {/* biome-ignore lint/a11y/useValidAnchor: the address says which screen is open, so the link only moves the focus. */}
         <a className="page__skip" href="#main-content" onClick={skipToMain}>
@@ -69,11 +77,13 @@ function AppShell() {
         </a>
         <TopBar activeRoute={activeTopRoute} />
         <main id="main-content" ref={main} tabIndex={-1}>
-          {isWorkflowRoute && <WorkflowTabs activeRoute={activeWorkflowRoute} />}
-          {usable && languageSettled && (
+          {isWorkflowRoute && <WorkflowTabs activeRoute={activeWorkflowRoute} stays={arms.isArmsScreen} />}
+          {usable && languageSettled && arms.settled && (
             // Nothing that was read from an earlier backend, or for another account, stays.
             <div key={`${route}:${readyRevision}:${accountRevision}`} className="page__screen">
-              <RouteView route={route} onOpenCloudAuth={() => setAuthOpen(true)} />
+              <ErrorBoundary>
+                <RouteView route={route} onOpenCloudAuth={() => setAuthOpen(true)} />
+              </ErrorBoundary>
             </div>
           )}
         </main>
@@ -109,6 +119,15 @@ function AppShell() {
       {!shuttingDown && <ToastPortal />}
     </div>
   )
+}
+
+/** A screen that holds the arms stays when the account changes, and begins anew afterwards. */
+function useShownAccountRevision(): number {
+  const { accountRevision } = useCloudAccount()
+  const { guard } = useActiveTaskNavigation()
+  const [shown, setShown] = useState(accountRevision)
+  if (!guard && shown !== accountRevision) setShown(accountRevision)
+  return guard ? shown : accountRevision
 }
 
 /**

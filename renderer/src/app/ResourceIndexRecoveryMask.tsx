@@ -1,6 +1,7 @@
 import { DatabaseBackup } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { api, describeApiError, subscribeResourceIndexRebuildRequired } from '../shared/api'
+import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
 import { useT } from '../shared/i18n'
 import { Button } from '../shared/kit/Button'
 import { Modal } from '../shared/kit/Modal'
@@ -13,6 +14,7 @@ interface ResourceIndexRecoveryMaskProps {
 
 /** Asks what to do about a resource index that the page could not heal by itself. */
 export function ResourceIndexRecoveryMask({ reload = () => window.location.reload() }: ResourceIndexRecoveryMaskProps) {
+  const { guard: runningTask } = useActiveTaskNavigation()
   const [phase, setPhase] = useState<'hidden' | 'shown' | 'skipped'>('hidden')
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
@@ -44,7 +46,10 @@ export function ResourceIndexRecoveryMask({ reload = () => window.location.reloa
     setPhase('skipped')
   }
 
-  return phase === 'shown' && <RecoveryDialog busy={busy} error={error} onRebuild={rebuild} onSkip={skip} />
+  // It would lie over the stop of a running task, or over the question for an arm's release.
+  return (
+    phase === 'shown' && !runningTask && <RecoveryDialog busy={busy} error={error} onRebuild={rebuild} onSkip={skip} />
+  )
 }
 
 interface RecoveryDialogProps {

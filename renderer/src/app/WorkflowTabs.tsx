@@ -6,8 +6,14 @@ import { ACTIVE_PROJECT_CHANGED_EVENT } from '../shared/projectEvents'
 import { asRecord, str } from '../shared/records/record'
 import { navigate, type RouteId, visibleWorkflowTabs } from './routes'
 
+interface WorkflowTabsProps {
+  activeRoute: RouteId
+  /** The screen is wanted, whatever the active project is for. */
+  stays: boolean
+}
+
 /** The steps of the active project; its purpose decides which. */
-export function WorkflowTabs({ activeRoute }: { activeRoute: RouteId }) {
+export function WorkflowTabs({ activeRoute, stays }: WorkflowTabsProps) {
   const t = useT()
   const { purpose, name, known } = useActiveProject()
   const tabs = visibleWorkflowTabs(purpose)
@@ -15,8 +21,8 @@ export function WorkflowTabs({ activeRoute }: { activeRoute: RouteId }) {
 
   // Not before the purpose is known: a link straight to a screen of another kind of project would bounce.
   useEffect(() => {
-    if (known && !belongs) navigate('workspace')
-  }, [known, belongs])
+    if (known && !belongs && !stays) navigate('workspace')
+  }, [known, belongs, stays])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other tabs may move the active one out of sight.
   useEffect(() => {

@@ -82,3 +82,10 @@ export function routeState(route: RouteId) {
 export function navigate(route: RouteId): void {
   requestAppNavigation(`#/${route}`)
 }
+
+/** Opens a screen in the place of the wanted one, so that Back does not lead into it again. */
+export function enterInPlace(route: RouteId): void {
+  if (routeFromHash() === route) return
+  window.history.replaceState(null, '', `#/${route}`)
+  window.dispatchEvent(new HashChangeEvent('hashchange'))
+}

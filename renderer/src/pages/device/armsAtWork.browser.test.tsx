@@ -28,6 +28,7 @@ beforeEach(() => {
     'GET /api/setup/verify-motion/active': {},
     'GET /api/setup/verify-motion/latest': {},
     'GET /api/setup/session-zero/active': null,
+    'GET /api/setup/gravity-compensation/active': null,
   }
 })
 

@@ -1,11 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import {
   isStoppedRunMarkFresh,
+  isUserStoppedRun,
   readStoppedRunTimestamps,
   USER_STOPPED_RUN_TTL_MS,
   writeStoppedRunTimestamps,
 } from '../../shared/arms/stoppedRuns'
-import { type MaybeRun, runId, runOwnsHardware } from '../../shared/run'
+import type { MaybeRun } from '../../shared/run'
 
 export type StoppedRunMarks = ReturnType<typeof useStoppedRuns>
 
@@ -39,7 +40,6 @@ export function useStoppedRuns() {
       writeStoppedRunTimestamps(sessionStorage, latest.current)
       setMarks(latest.current)
     },
-    /** Never for a run of which the backend says outright that it has the arm. */
-    isStopped: (run: MaybeRun) => isStoppedRunMarkFresh(marks[runId(run)], Date.now()) && !runOwnsHardware(run),
+    isStopped: (run: MaybeRun) => isUserStoppedRun(run, marks),
   }
 }

@@ -41,5 +41,5 @@ export function readActionJob(value: unknown): ActionJob {
 export function actionJobIsTerminal({ outcome, phase }: ActionJob): boolean {
   // Its frames are still being saved.
   if (phase === 'awaiting_finalize') return false
-  return ['completed', 'failed', 'stopped', 'released'].includes(outcome)
+  return ['completed', 'failed', 'stopped', 'released', 'interrupted'].includes(outcome)
 }

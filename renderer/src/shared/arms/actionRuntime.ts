@@ -1,5 +1,5 @@
 import { asRecord, firstPresent, str } from '../records/record'
-import { type ActionJob, readActionJob } from './actionJob'
+import { type ActionJob, actionJobIsTerminal, readActionJob } from './actionJob'
 import { isDampedHoldRuntime } from './hardwareSafety'
 
 /** What the backend's one action runtime does with the follower arm. */
@@ -9,6 +9,8 @@ export interface ActionRuntime {
   dampedHold: boolean
   /** Something moves or holds the arm. */
   active: boolean
+  /** It is an action; else other work may have the arm. */
+  hasArm: boolean
 }
 
 export function readActionRuntime(value: unknown): ActionRuntime {
@@ -17,10 +19,11 @@ export function readActionRuntime(value: unknown): ActionRuntime {
   const busy = runtime.busy === true
   const job = readActionJob(firstPresent(runtime, 'active_job', 'activeJob'))
   const dampedHold = isDampedHoldRuntime(runtime)
-  const works = ['recording', 'playing_back', 'stopping', 'homing', 'busy'].includes(state)
-  const active = works || busy || job.id !== '' || dampedHold
+  const works = ['recording', 'playing_back', 'stopping', 'homing'].includes(state) || (busy && state === 'preparing')
+  const hasArm = works || dampedHold || (job.id !== '' && !actionJobIsTerminal(job))
+  const active = hasArm || busy || state === 'busy'
   // An arm that something is busy with does not rest, whatever else is said of it.
-  return { machineState: active && state === 'idle' ? 'busy' : state, job, dampedHold, active }
+  return { machineState: active && state === 'idle' ? 'busy' : state, job, dampedHold, active, hasArm }
 }
 
 export interface ActionRuntimeObservationState {

@@ -1,5 +1,6 @@
 import { useEffect, useId, useRef, useSyncExternalStore } from 'react'
 import { ApiError } from '../api'
+import { rememberGoneWork } from './goneWork'
 
 /** The task ended with the arm held in place: the operator releases it on the screen before leaving. */
 export const ACTIVE_TASK_RELEASE_REQUIRED = 'release_required'
@@ -23,6 +24,7 @@ interface GuardSnapshot {
   guard: Guard | null
   /** Where the operator wants to go: an address to enter, or a step within the screen. */
   pendingAction: (() => void) | null
+  /** The arm holds itself, and the screen asks for its release: whoever wants to leave goes on after that. */
   awaitingRelease: boolean
 }
 
@@ -188,12 +190,21 @@ export async function settleTaskStop<Answer>(stop: () => Promise<Answer>): Promi
   try {
     return await stop()
   } catch (error) {
-    if (!(error instanceof ApiError)) throw error
+    if (!isFinishedTaskError(error)) throw error
     const { code, errorName, path } = error
-    if (!ALREADY_FINISHED_TASK_CODES.includes(code) && !ALREADY_FINISHED_TASK_NAMES.includes(errorName)) throw error
     console.warn('[task-stop] backend reports task already finished', { code, errorName, path })
+    const id = /([^/]+)\/stop$/.exec(path)?.[1]
+    if (id) rememberGoneWork(decodeURIComponent(id))
     return null
   }
+}
+
+/** Whether the backend says that there is no such task, or no longer. */
+export function isFinishedTaskError(error: unknown): error is ApiError {
+  return (
+    error instanceof ApiError &&
+    (ALREADY_FINISHED_TASK_CODES.includes(error.code) || ALREADY_FINISHED_TASK_NAMES.includes(error.errorName))
+  )
 }
 
 export function useActiveTaskNavigation(): GuardSnapshot {

@@ -62,7 +62,7 @@ test.each([
     gravity: { id: 'g', phase: 'active' },
   },
   { holder: 'device-gravity', gravity: { id: 'g', phase: 'active' }, calibration: job('a', 'running') },
-  { holder: 'device-calibration', calibration: { ...job('a', 'failed'), phase: 'leader_zero' } },
+  { holder: 'device-calibration', calibration: { ...job('a', 'awaiting_next'), phase: 'leader_zero' } },
   { holder: 'device-teleop', motion: { id: 'v', status: 'stopped', phase: 'damped_hold' } },
   {
     holder: null,

@@ -1,5 +1,5 @@
 import { isRecord } from '../api'
-import { deviceSetupGuardReason } from '../device/setupGuard'
+import { deviceSetupGuardReason, isDampedHoldMotion } from '../device/setupGuard'
 import {
   calibrationJobSummary,
   gravityCompensationIsActive,
@@ -10,6 +10,7 @@ import {
 } from '../device/workflowRecords'
 import { asRecord, type JsonObject } from '../records/record'
 import { CALIBRATION, type DeviceTask, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from './deviceTasks'
+import { isGoneWork } from './goneWork'
 import { isHardwareReleasedRuntime } from './hardwareSafety'
 
 /** What the last load of the screen says about the arms' work. */
@@ -41,7 +42,8 @@ export function currentDeviceTasks(
  * A task that still runs is this screen's own, whatever an older load lists: the arms do one thing at a time. One that
  * has ended gives way to another one.
  */
-function newest(task: DeviceTask, listed: JsonObject, own: JsonObject | null): JsonObject {
+function newest(task: DeviceTask, lastListed: JsonObject, own: JsonObject | null): JsonObject {
+  const listed = task.isOver(lastListed) || !isGoneWork(task.idOf(lastListed), lastListed) ? lastListed : {}
   if (!own) return listed
   const listedId = task.idOf(listed)
   return !task.isOver(own) || !listedId || listedId === task.idOf(own) ? own : listed
@@ -49,18 +51,25 @@ function newest(task: DeviceTask, listed: JsonObject, own: JsonObject | null): J
 
 function listedCalibration(calibration: ListedDeviceTasks['calibration'] | undefined): JsonObject {
   const active = asRecord(calibrationJobSummary(calibration?.active))
-  return hasFields(active) ? active : asRecord(calibrationJobSummary(calibration?.latest))
+  if (hasFields(active)) return active
+  const latest = asRecord(calibrationJobSummary(calibration?.latest))
+  // One that nobody ended and that is not at work any more was lost with its backend.
+  return CALIBRATION.isOver(latest) ? latest : {}
 }
 
-/** A test that has ended counts as long as it says something about the arms as they are bound now. */
+/**
+ * A test that has ended counts as long as it says something about the arms as they are bound now, and one that still
+ * holds an arm in any case.
+ */
 function listedTeleopTest(motion: ListedDeviceTasks['motion'] | undefined): JsonObject {
   const active = asRecord(motion?.active)
   if (hasFields(active)) return active
   const latest = asRecord(motion?.latest)
   const test = isRecord(latest.session) ? latest.session : latest
+  if (isDampedHoldMotion(test)) return test
   if (isAcknowledged(latest) || isAcknowledged(test)) return {}
   const fitsBinding = latest.proof_matches_current_binding === true || latest.proofMatchesCurrentBinding === true
-  return fitsBinding || failedForCalibration(test) ? test : {}
+  return (fitsBinding && TELEOP_TEST.isOver(test)) || failedForCalibration(test) ? test : {}
 }
 
 function failedForCalibration(test: JsonObject): boolean {

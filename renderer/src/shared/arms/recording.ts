@@ -1,8 +1,9 @@
 import { api } from '../api'
 import { unconfirmedError } from '../api/requests'
 import { collectResourceWarnings } from '../api/tolerant'
-import { collectionListItems } from '../collection'
+import { collectionListItems, collectionRecordingId } from '../collection'
 import { type JsonObject, str } from '../records/record'
+import { isGoneWork } from './goneWork'
 import { isDampedHoldRuntime } from './hardwareSafety'
 
 const ACTIVE_STATUSES = ['recording', 'running', 'starting', 'preparing', 'stopping']
@@ -21,7 +22,9 @@ export async function loadRecordings(): Promise<JsonObject[]> {
   const path = '/api/recordings'
   const answer = await api.getRecordings()
   if (collectResourceWarnings('recordings', answer).length === 0) {
-    return collectionListItems({ recordings: answer }, 'recordings')
+    return collectionListItems({ recordings: answer }, 'recordings').filter(
+      (recording) => !isActiveRecording(recording) || !isGoneWork(collectionRecordingId(recording), recording),
+    )
   }
   throw unconfirmedError(path, 'Backend recording truth is unavailable.', null, {
     path,

@@ -1,3 +1,5 @@
+import { type MaybeRun, runId, runOwnsHardware } from '../run'
+
 /** By run: when the operator stopped it, in milliseconds. */
 type StoppedRuns = Readonly<Record<string, number>>
 
@@ -31,4 +33,9 @@ export function writeStoppedRunTimestamps(storage: Storage, marks: StoppedRuns, 
   } catch {
     // The page itself still knows.
   }
+}
+
+/** Never for a run of which the backend says outright that it has the arm. */
+export function isUserStoppedRun(run: MaybeRun, marks = readStoppedRunTimestamps(sessionStorage)): boolean {
+  return isStoppedRunMarkFresh(marks[runId(run)], Date.now()) && !runOwnsHardware(run)
 }

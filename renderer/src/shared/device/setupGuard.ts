@@ -1,26 +1,11 @@
 import { asRecord, firstPresent } from '../records/record'
 import { normalizedStatus } from './normalization'
+import { calibrationIsTerminal, motionVerificationIsTerminal } from './workflowRecords'
 
 export type DeviceSetupGuardReason = 'device-calibration' | 'device-teleop'
 
-const OVER = [
-  '',
-  'idle',
-  'completed',
-  'confirmed',
-  'released',
-  'stopped',
-  'cancelled',
-  'canceled',
-  'failed',
-  'error',
-  'not_found',
-]
-
-/** Whether a calibration or a teleoperation test in this state has let go of the arms. */
-export function isTerminalSetupWorkflowStatus(status: unknown): boolean {
-  return OVER.includes(normalizedStatus(status))
-}
+/** Whether a calibration or a teleoperation test in this state has never taken the arms, or is not there. */
+const isNoWork = (status: unknown) => ['', 'idle', 'not_found'].includes(normalizedStatus(status))
 
 /** Whether the operator judged the teleoperation test normal. */
 export function motionVerificationConfirmed(motion: unknown): boolean {
@@ -46,9 +31,11 @@ export function deviceSetupGuardReason({
   calibration?: unknown
   motion?: unknown
 }): DeviceSetupGuardReason | null {
-  const isOver = ({ phase, status }: Record<string, unknown>) => [phase, status].every(isTerminalSetupWorkflowStatus)
+  const isAtWork = ({ phase, status }: Record<string, unknown>) => ![phase, status].every(isNoWork)
   const reply = asRecord(calibration)
-  if (!isOver(asRecord(firstPresent(reply, 'job') ?? reply))) return 'device-calibration'
-  const isHeld = isDampedHoldMotion(motion) || (!motionVerificationConfirmed(motion) && !isOver(asRecord(motion)))
-  return isHeld ? 'device-teleop' : null
+  const job = asRecord(firstPresent(reply, 'job') ?? reply)
+  if (isAtWork(job) && !calibrationIsTerminal(job)) return 'device-calibration'
+  if (isDampedHoldMotion(motion)) return 'device-teleop'
+  const isOver = motionVerificationConfirmed(motion) || motionVerificationIsTerminal(motion)
+  return isAtWork(asRecord(motion)) && !isOver ? 'device-teleop' : null
 }

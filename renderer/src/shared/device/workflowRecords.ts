@@ -15,7 +15,7 @@ const STATUS_LABELS = labels({
   'status.current': ['current', 'in_progress'],
   'status.preparing': ['preflight', 'preparing', 'starting'],
   'status.stopping': ['stopping', 'releasing'],
-  'status.stopped': ['stopped', 'released', 'canceled', 'cancelled'],
+  'status.stopped': ['stopped', 'released', 'canceled', 'cancelled', 'interrupted'],
   'status.pending': ['waiting_confirmation', 'pending', 'queued'],
   'status.completed': ['completed'],
   'status.done': ['done'],
@@ -38,7 +38,7 @@ const AUTO_PROMPTS = labels({
   'device.calibration.autoPrompt.follower.importing': ['follower_auto_importing'],
   'device.calibration.autoPrompt.completed': ['completed'],
   'device.calibration.autoPrompt.failed': ['failed', 'error'],
-  'device.calibration.autoPrompt.stopped': ['stopped', 'cancelled', 'canceled'],
+  'device.calibration.autoPrompt.stopped': ['stopped', 'cancelled', 'canceled', 'interrupted'],
 })
 
 const MANUAL_PROMPTS = labels({
@@ -49,7 +49,7 @@ const MANUAL_PROMPTS = labels({
   'device.calibration.manualFollowerRangePrompt': ['follower_range'],
   'device.calibration.manualFollowerSavingPrompt': ['follower_finalizing'],
   'device.calibration.manualFailedPrompt': ['failed', 'error'],
-  'device.calibration.manualStoppedPrompt': ['stopped', 'cancelled', 'canceled'],
+  'device.calibration.manualStoppedPrompt': ['stopped', 'cancelled', 'canceled', 'interrupted'],
 })
 
 function labels<Key extends TranslationKey>(statesByKey: Record<Key, string[]>): ReadonlyMap<string, Key> {
@@ -61,7 +61,7 @@ export function deviceWorkflowStatusLabel(state: unknown, t: Translator): string
   return t(STATUS_LABELS.get(normalizedDeviceState(state)) ?? 'common.unknown')
 }
 
-const ENDED = ['completed', 'done', 'succeeded', 'stopped', 'failed', 'error', 'cancelled', 'canceled']
+const ENDED = ['completed', 'done', 'succeeded', 'stopped', 'failed', 'error', 'cancelled', 'canceled', 'interrupted']
 
 const isAny = (states: readonly string[], ...values: unknown[]) =>
   values.some((value) => states.includes(normalizedDeviceState(value)))
@@ -164,8 +164,7 @@ export function motionVerificationIsTerminal(motion: unknown): boolean {
   const record = asRecord(motion)
   if ([record.released, record.release_confirmed, record.releaseConfirmed].includes(true)) return true
   const { phase, status, machine_state, machineState } = record
-  const over = ['completed', 'confirmed', 'released', 'stopped', 'failed', 'error', 'cancelled', 'canceled']
-  return isAny(over, phase, status, machine_state, machineState)
+  return isAny([...ENDED, 'confirmed', 'released'], phase, status, machine_state, machineState)
 }
 
 export function sessionZeroId(session: unknown): string {

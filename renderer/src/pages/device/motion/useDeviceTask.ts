@@ -3,6 +3,7 @@ import { describeApiErrorNotice, type ErrorNoticeData } from '../../../shared/ap
 import { completePendingActiveTaskNavigation } from '../../../shared/arms/activeTaskNavigation'
 import { insistOnStop } from '../../../shared/arms/armStop'
 import { type DeviceTask, taskRecord } from '../../../shared/arms/deviceTasks'
+import { rememberGoneWork } from '../../../shared/arms/goneWork'
 import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
 import { normalizedDeviceState } from '../../../shared/device/workflowRecords'
 import { useSilentObservation } from '../../../shared/hooks/useSilentObservation'
@@ -116,6 +117,7 @@ export function useDeviceTaskObservation(
       if (isOvertaken()) return
       const notice = describeApiErrorNotice(error)
       if (notice.code !== task.goneCode) return setFailure({ id, notice })
+      rememberGoneWork(id)
       keep(null)
       pushErrorToast(notice, { key: `device:gone:${id}` })
       onGone()

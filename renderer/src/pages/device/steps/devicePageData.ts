@@ -1,6 +1,6 @@
 import { api } from '../../../shared/api'
 import { collectResourceWarnings, loadOptionalResources, logResourceWarnings } from '../../../shared/api/tolerant'
-import { isK330DmFollower, isK330RsFollower } from '../../../shared/device/profiles'
+import { isK330RsFollower } from '../../../shared/device/profiles'
 import { isSoftwareDeviceSetup, setupRobotType } from '../../../shared/device/setup'
 import { asRecord } from '../../../shared/records/record'
 
@@ -11,13 +11,15 @@ export type DevicePageData = Awaited<ReturnType<typeof loadDevicePageData>>
  * not seen must never look like arms at rest.
  */
 export async function loadDevicePageData() {
-  const [setup, calibration, latestCalibration, motion, latestMotion, sessionZero, { cameraAccess }] =
+  const [setup, calibration, latestCalibration, motion, latestMotion, gravityActive, sessionZero, { cameraAccess }] =
     await Promise.all([
       required('setup', api.getSetup),
       required('calibration', api.getActiveCalibration),
       required('calibrationLatest', api.getLatestCalibration),
       required('motion', api.getMotionVerificationStatus),
       required('motionLatest', api.getLatestMotionVerification),
+      // Whatever arm this project has: another one's may have been left in compensation.
+      required('gravityActive', api.getActiveGravityCompensation),
       required('sessionZero', api.getActiveSessionZero),
       loadOptionalResources({ cameraAccess: api.getCameraAccess }, { cameraAccess: {} }),
     ])
@@ -32,9 +34,7 @@ export async function loadDevicePageData() {
     canRuntime,
     calibration: { active: calibration, latest: latestCalibration },
     motion: { active: motion, latest: latestMotion },
-    gravityActive: isK330DmFollower(robotType)
-      ? await required('gravityActive', api.getActiveGravityCompensation)
-      : null,
+    gravityActive,
     sessionZero,
   }
 }

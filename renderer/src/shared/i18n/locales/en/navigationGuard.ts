@@ -1,10 +1,16 @@
 export const navigationGuard = {
+  'navigationGuard.armMayMove': 'An arm was at work and may still move. Stop it at the device itself.',
+  'navigationGuard.armUnknown': 'It is not known yet whether an arm is at work. The workbench keeps asking.',
   'navigationGuard.body': 'Before leaving, {task} must be stopped and its devices released safely.',
   'navigationGuard.bodyService': 'Leaving will turn off the {task} service and disconnect the remote operator.',
   'navigationGuard.confirm': 'Stop and leave',
   'navigationGuard.hint': 'The current task is using the robot or device resources.',
   'navigationGuard.releaseFailed':
     'The backend did not confirm a safe robot release. Keep the area safe and try again.',
+  'navigationGuard.screenFailed': 'This screen cannot be shown',
+  'navigationGuard.screenFailedBody':
+    'Something went wrong while it was drawn. Reload the page to go on. If an arm is at work, its stop is there again.',
+  'navigationGuard.screenReload': 'Reload',
   'navigationGuard.stopFailed': 'The task could not be stopped safely. You have been kept on this page.',
   'navigationGuard.stopping': 'Stopping…',
   'navigationGuard.task.action': 'action task',

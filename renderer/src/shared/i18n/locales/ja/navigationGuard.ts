@@ -1,10 +1,16 @@
 export const navigationGuard = {
+  'navigationGuard.armMayMove': 'アームが動作中でした。まだ動く可能性があります。装置本体で停止してください。',
+  'navigationGuard.armUnknown': 'アームが動作中かどうか、まだ確認できていません。確認を続けています。',
   'navigationGuard.body': 'このページを離れる前に、「{task}」を停止し、デバイスを安全に解放する必要があります。',
   'navigationGuard.bodyService': 'このページを離れると、{task}サービスがオフになり、リモートの操作者は切断されます。',
   'navigationGuard.confirm': '停止してページを離れる',
   'navigationGuard.hint': '現在のタスクがアームまたはデバイスを使用しています。',
   'navigationGuard.releaseFailed':
     'アームのトルク解除をバックエンドで確認できませんでした。周囲の安全を確保してから、もう一度お試しください。',
+  'navigationGuard.screenFailed': 'この画面を表示できません',
+  'navigationGuard.screenFailedBody':
+    '表示中に問題が発生しました。ページを再読み込みして続けてください。アームが動作中の場合は、停止ボタンが再び表示されます。',
+  'navigationGuard.screenReload': '再読み込み',
   'navigationGuard.stopFailed': 'タスクを安全に停止できなかったため、このページにとどまりました。',
   'navigationGuard.stopping': '停止処理中…',
   'navigationGuard.task.action': 'アクション',

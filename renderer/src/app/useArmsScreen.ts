@@ -1,0 +1,70 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
+import { askWhatHasArms } from '../shared/arms/armsQuestion'
+import { letWindowGo } from '../shared/arms/quitGuard'
+import { useWindowHolder } from '../shared/arms/useQuitGuard'
+import { useBackendStartup } from './contexts/BackendStartupContext'
+import { enterInPlace, type RouteId } from './routes'
+
+const ASK_AGAIN_MS = 1000
+
+interface ArmsScreenState {
+  /** For which return of the backend the wanted screen may open. */
+  settledRevision: number
+  /** Nobody can tell yet whether an arm is at work. */
+  unclear: boolean
+  /** The screen that was opened because it can stop what has the arms. */
+  opened: RouteId | null
+}
+
+/**
+ * Asks at every load what has the arms, and opens the screen that can stop it or let it go. The page is new to the arms
+ * also when the backend has returned, when the account has changed, and when a screen was lost with its task at work.
+ */
+export function useArmsScreen(route: RouteId, accountRevision: number) {
+  const { usable, readyRevision } = useBackendStartup()
+  const guarded = useActiveTaskNavigation().guard !== null
+  const isLost = useWindowHolder() !== null && !guarded
+  const [{ settledRevision, unclear, opened }, setState] = useState<ArmsScreenState>({
+    settledRevision: -1,
+    unclear: false,
+    opened: null,
+  })
+
+  if (opened && opened !== route) setState((previous) => ({ ...previous, opened: null }))
+
+  // A task that was started in the meantime has its screen already.
+  const isHeld = useEffectEvent(() => guarded)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them is a reason to ask anew.
+  useEffect(() => {
+    if (!usable || isHeld()) return
+    let current = true
+    async function ask(questions?: Parameters<typeof askWhatHasArms>[0]) {
+      const { screen, unanswered } = await askWhatHasArms(questions)
+      if (!current || isHeld()) return
+      const settled = { settledRevision: readyRevision, unclear: unanswered.length > 0 }
+      if (screen) {
+        enterInPlace(screen)
+        setState({ ...settled, opened: screen })
+      } else {
+        setState((previous) => ({ ...previous, ...settled }))
+        if (unanswered.length === 0) letWindowGo()
+        else setTimeout(() => current && ask(unanswered), ASK_AGAIN_MS)
+      }
+    }
+    void ask()
+    return () => {
+      current = false
+    }
+  }, [usable, readyRevision, accountRevision, isLost])
+
+  const settled = settledRevision === readyRevision || guarded
+  return {
+    /** The wanted screen may open. */
+    settled,
+    unclear: unclear && !guarded,
+    /** The screen is there for the sake of the arms, whatever the active project is for. */
+    isArmsScreen: opened !== null || guarded || !settled,
+  }
+}
