@@ -17,6 +17,8 @@ export function connectBackend(answers: Record<string, Answer>, bridge: object =
   const changes: unknown[][] = []
   const trackAnalyticsEvent = vi.fn()
   // An address of its own: a read that an earlier test has left open must not be shared.
+  // What an earlier backend called gone may be at work in this one.
+  sessionStorage.removeItem('vantorel.robotics.arms.gone')
   vi.stubGlobal('webui', { backendBaseUrl: `https://backend-${++backends}.example`, trackAnalyticsEvent, ...bridge })
   vi.spyOn(window, 'fetch').mockImplementation(async (input, init) => {
     const { pathname, search } = new URL(String(input))
