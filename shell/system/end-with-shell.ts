@@ -6,9 +6,11 @@ import { type ChildProcess, spawn } from 'node:child_process'
  */
 const WATCH = `
 birth=$(ps -o lstart= -p "$1")
-lives() { [ "$(ps -o lstart= -p "$1")" = "$birth" ]; }
 read -r _
-lives "$1" && kill -TERM "$1" && sleep 5 && lives "$1" && kill -KILL "$1"`
+end() { [ "$(ps -o lstart= -p "$2")" = "$birth" ] && kill "$1" "$2" || exit; }
+end -TERM "$1"
+for _ in 1 2 3 4 5; do sleep 1; end -0 "$1"; done
+end -KILL "$1"`
 
 /**
  * Ends a program that moves arms as a quit would, should the shell itself be killed: nobody could stop the arms any
