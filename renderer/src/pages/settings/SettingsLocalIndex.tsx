@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { api } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { Button } from '../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../shared/kit/Button'
 import { SettingsRow } from './SettingsRow'
 
 interface SettingsLocalIndexProps {
@@ -34,9 +34,9 @@ export function SettingsLocalIndex({ action, logAvailable, onRebuilt }: Settings
           <Button variant="secondary" compact disabled={action.busy} onClick={() => setConfirming(false)}>
             {t('common.cancel')}
           </Button>
-          <Button variant="primary" compact busy={action.busy} onClick={rebuild}>
+          <DeliberateButton variant="primary" compact busy={action.busy} onClick={rebuild}>
             {t('settings.profile.localIndexConfirm')}
-          </Button>
+          </DeliberateButton>
         </>
       ) : (
         <>

@@ -2,7 +2,7 @@ import { isRecord, type JsonObject } from './apiError'
 import type { RegionCurrency } from './region'
 import { get, patch, path, post, put, queryString, remove, SOON, unconfirmedError } from './requests'
 
-export const getAccount = () => get('/api/account')
+export const getAccount = () => get('/api/account', SOON)
 export const getWelcomeBenefit = () => get('/api/account/welcome-benefit')
 export const claimWelcomeBenefit = (currency: RegionCurrency) =>
   post('/api/account/welcome-benefit/claim', { currency })

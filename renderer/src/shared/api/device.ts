@@ -11,7 +11,7 @@ export const saveCamera = (binding: JsonObject) => put('/api/setup/camera', bind
 export const saveRunSettings = (settings: JsonObject) => put('/api/setup/run-settings', settings)
 export const completeSetup = (options: JsonObject = {}) => post('/api/setup/complete', options)
 export const resetSetup = () => remove('/api/setup')
-export const getRsFollowerMotion = () => get('/api/setup/rs-follower-motion')
+export const getRsFollowerMotion = () => get('/api/setup/rs-follower-motion', SOON)
 export const updateRsFollowerMotion = (motion: JsonObject) => put('/api/setup/rs-follower-motion', motion)
 export const authorizeDevices = (sudoPassword: string) =>
   post('/api/setup/authorize-serial', { sudo_password: sudoPassword })

@@ -1,6 +1,6 @@
 import { backendWebSocketUrl, getBackendBaseUrl, joinBackendUrl } from './backendAddress'
 import { requestJson } from './client'
-import { get, path, post } from './requests'
+import { get, path, post, SOON } from './requests'
 
 export type WebRtcCameraRole = 'front' | 'secondary'
 
@@ -31,7 +31,7 @@ export const getRecordingWebSocketUrl = (recordingId: string) =>
   backendWebSocketUrl(path`/ws/recordings/${recordingId}`)
 export const getRunWebSocketUrl = (runId: string) => backendWebSocketUrl(path`/ws/runs/${runId}`)
 
-export const getMediaVideoStatus = (camera: 'front' | 'side') => get(`/api/media/video/status?camera=${camera}`)
+export const getMediaVideoStatus = (camera: 'front' | 'side') => get(`/api/media/video/status?camera=${camera}`, SOON)
 export const postMediaVideoOffer = (offer: WebRtcSessionDescription, camera: WebRtcCameraRole, signal?: AbortSignal) =>
   requestJson<WebRtcSessionDescription>(`/api/media/video/offer?camera=${camera}`, {
     method: 'POST',

@@ -1,8 +1,8 @@
 import type { JsonObject } from './apiError'
-import { AS_LONG_AS_IT_TAKES, get, path, post, postWithoutBody, put } from './requests'
+import { AS_LONG_AS_IT_TAKES, get, path, post, postWithoutBody, put, SOON } from './requests'
 import { downloadUrl } from './transfers'
 
-export const getComputeHardware = () => get('/api/account/compute-hardware')
+export const getComputeHardware = () => get('/api/account/compute-hardware', SOON)
 export function getCloudTrainingGpuOptions(moduleId = 'lerobot', policy = '') {
   const query = new URLSearchParams({ moduleId })
   if (policy) query.set('policy', policy)

@@ -1,7 +1,7 @@
 import { ExternalLink, QrCode } from 'lucide-react'
 import { useState } from 'react'
 import { getLanguage, useT } from '../../../shared/i18n'
-import { Button } from '../../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../../shared/kit/Button'
 import { Modal } from '../../../shared/kit/Modal'
 import { BillingExpiryFields } from './BillingExpiryFields'
 import { formatCredits, formatMoneyMinor } from './billingAmounts'
@@ -164,9 +164,9 @@ function PaymentStage({
             </Button>
           )}
           {!over && pending.canCancel && (
-            <Button variant="secondary" disabled={creating} onClick={onCancelOrder}>
+            <DeliberateButton variant="secondary" disabled={creating} onClick={onCancelOrder}>
               {t('settings.checkout.cancelOrder')}
-            </Button>
+            </DeliberateButton>
           )}
           <Button variant="secondary" onClick={onClose}>
             {t(over ? 'common.close' : 'settings.checkout.checkLater')}
