@@ -68,6 +68,26 @@ test('a download is followed from phase to phase and can then be applied', async
   expect(supervisor.snapshot()).toMatchObject({ update_phase: 'current', staged: false, progress: null })
 })
 
+test('a download in which nothing moves any more is ended, and says so', async () => {
+  const { supervisor, stages, hand } = open()
+  supervisor.setChecked(UPDATE)
+  supervisor.startDownload()
+  for (let percent = 1; percent < 5; percent += 1) {
+    hand.progress = { release_digest: 'new', phase: 'downloading', percent }
+    await vi.advanceTimersByTimeAsync(2 * 60_000)
+  }
+  expect(hand.killed).toBe(0)
+  await vi.advanceTimersByTimeAsync(2 * 60_000)
+  expect(hand.killed).toBe(1)
+  stages[0]!.fail(new Error('killed'))
+  await later()
+  expect(supervisor.snapshot()).toMatchObject({
+    update_phase: 'failed',
+    error_name: 'system.update.network_unavailable',
+    actions: { can_download: true },
+  })
+})
+
 test.each([
   {
     what: 'fails',

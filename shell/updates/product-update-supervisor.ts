@@ -1,9 +1,12 @@
 import { rmSync } from 'node:fs'
 import type { JsonRecord, ProductUpdatePhase, ProductUpdateStatus } from '../../contract/webui'
 import { isRecord, readJsonObject } from '../system/json-record'
-import type { ProductUpdateService, UpdaterError } from './product-update'
+import { channelSilent, type ProductUpdateService, type UpdaterError } from './product-update'
 
 type Snapshot = Omit<ProductUpdateStatus, 'available'>
+
+/** A download in which nothing moves for so long has ended. */
+const STALLED_MS = 3 * 60_000
 
 const STAGE_PHASES = ['downloading', 'verifying', 'expanding'] as const
 
@@ -40,6 +43,8 @@ export function createProductUpdateSupervisor({
   let stagedDigest = ''
   let stage: ReturnType<ProductUpdateService['stageAsync']> | null = null
   let pollTimer: NodeJS.Timeout | undefined
+  let movedAt = 0
+  let stalled = false
 
   function snapshot(base: JsonRecord = {}): Snapshot {
     const updateAvailable = check?.update_available === true
@@ -74,6 +79,7 @@ export function createProductUpdateSupervisor({
   function readLatestProgress(): boolean {
     const record = readProgress(progressFile)
     if (!record || (check?.release_digest && record.release_digest !== check.release_digest)) return false
+    if (JSON.stringify(record) !== JSON.stringify(progress)) movedAt = Date.now()
     progress = record
     return true
   }
@@ -81,6 +87,10 @@ export function createProductUpdateSupervisor({
   function poll() {
     if (!readLatestProgress()) return
     phase = STAGE_PHASES.find((name) => name === progress?.phase) ?? phase
+    if (phase === 'downloading' && !stalled && Date.now() - movedAt > STALLED_MS) {
+      stalled = true
+      stage?.process.kill()
+    }
     changed()
   }
 
@@ -104,7 +114,7 @@ export function createProductUpdateSupervisor({
   function failed(reason: Error) {
     readLatestProgress()
     phase = 'failed'
-    failure = reason
+    failure = stalled ? channelSilent() : reason
   }
 
   return Object.freeze({
@@ -147,6 +157,7 @@ export function createProductUpdateSupervisor({
       progress = null
       stagedDigest = ''
       phase = 'downloading'
+      stalled = false
       try {
         stage = service.stageAsync({ expectedReleaseDigest: String(check.release_digest), progressFile })
       } catch (reason) {

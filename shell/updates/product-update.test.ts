@@ -59,6 +59,11 @@ test('an updater that is missing is told from one that fails', async () => {
   await expect(missing.status()).rejects.toMatchObject(error)
 })
 
+test('a channel that never answers ends the check', async () => {
+  const hung = createProductUpdateService({ ...updater('exec sleep 60'), channelUrl: 'x', checkLimitMs: 200 })
+  await expect(hung.check()).rejects.toMatchObject({ errorName: 'system.update.network_unavailable' })
+})
+
 test('without a channel nothing is asked of it, and the rest still works', async () => {
   const { check, status, stageAsync } = service(ECHO, '')
   await expect(check()).rejects.toThrow('Product Update channel URL is unavailable')

@@ -60,6 +60,12 @@ export class UpdaterError extends Error {
   }
 }
 
+const CHECK_LIMIT_MS = 60_000
+
+/** The page has this name's text in the operator's language. */
+export const channelSilent = () =>
+  Object.assign(new Error('The update channel does not answer.'), { errorName: 'system.update.network_unavailable' })
+
 interface RunOptions {
   channelUrl?: string
   /** Ends the run, as a quit does. */
@@ -86,8 +92,9 @@ export function startUpdater(
 export function createProductUpdateService({
   channelUrl = '',
   signal,
+  checkLimitMs = CHECK_LIMIT_MS,
   ...updater
-}: Updater & { channelUrl?: string; signal?: AbortSignal }) {
+}: Updater & { channelUrl?: string; signal?: AbortSignal; checkLimitMs?: number }) {
   const { updaterBinary, trustFile, platform, storeRoot, shellContract } = updater
   const complete = updaterBinary && trustFile && platform && storeRoot
   if (!complete || !Number.isInteger(shellContract) || shellContract <= 0) {
@@ -118,7 +125,13 @@ export function createProductUpdateService({
 
   return Object.freeze({
     status: () => run(['product-status']),
-    check: async () => run(['product-check'], { channelUrl: requireChannel() }),
+    async check() {
+      const limit = AbortSignal.timeout(checkLimitMs)
+      const end = signal ? AbortSignal.any([signal, limit]) : limit
+      return run(['product-check'], { channelUrl: requireChannel(), signal: end }).catch((error) => {
+        throw limit.aborted ? channelSilent() : error
+      })
+    },
     activate: (releaseDigest: string) => run(['product-activate', '--release-digest', releaseDigest]),
     commit: (releaseDigest: string) => run(['product-commit', '--release-digest', releaseDigest]),
     reconcile: () => run(['product-reconcile']),
