@@ -77,10 +77,12 @@ function DatasetCard({ card, busy, ...on }: DatasetCardHandlers & { card: DataDa
   const { id, name, task, stats, updated, owner, errorText, detailAriaLabel } = card
   const facts = (
     <>
-      <span className="dataset-card__task">{task}</span>
+      <span className="dataset-card__task clamped" title={task}>
+        {task}
+      </span>
       <span>{stats}</span>
       {updated && <small>{updated}</small>}
-      {owner && <small>{owner}</small>}
+      {owner && <small className="clamped">{owner}</small>}
     </>
   )
   const failure = errorText && (
@@ -91,7 +93,7 @@ function DatasetCard({ card, busy, ...on }: DatasetCardHandlers & { card: DataDa
   if (!id) {
     return (
       <PanelCard as="article" className="dataset-card">
-        <h2>{name}</h2>
+        <h2 className="clamped">{name}</h2>
         {failure}
         <div className="dataset-card__facts" aria-disabled>
           {facts}
@@ -104,7 +106,11 @@ function DatasetCard({ card, busy, ...on }: DatasetCardHandlers & { card: DataDa
       <InlineEditableValue
         className="dataset-card__name"
         value={name}
-        display={(text) => <h2>{text}</h2>}
+        display={(text) => (
+          <h2 className="clamped" title={text}>
+            {text}
+          </h2>
+        )}
         ariaLabel={t('data.field.datasetName')}
         editLabel={t('data.action.rename')}
         saveLabel={t('common.save')}

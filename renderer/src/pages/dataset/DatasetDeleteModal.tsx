@@ -17,7 +17,7 @@ export function DatasetDeleteModal({ dataset, busy, onClose, onConfirm }: Datase
   return (
     <ConfirmDialog
       title={t('data.delete.title')}
-      hint={t('data.delete.confirm', { name })}
+      hint={<span className="clamped">{t('data.delete.confirm', { name })}</span>}
       onClose={onClose}
       onConfirm={onConfirm}
       busy={busy}
@@ -29,8 +29,8 @@ export function DatasetDeleteModal({ dataset, busy, onClose, onConfirm }: Datase
       confirmLabel={t('common.delete')}
     >
       <p className="dataset-delete">
-        <strong>{name}</strong>
-        <span>{datasetTaskText(dataset)}</span>
+        <strong className="clamped">{name}</strong>
+        <span className="clamped">{datasetTaskText(dataset)}</span>
       </p>
       <p>{t('data.delete.warning')}</p>
     </ConfirmDialog>

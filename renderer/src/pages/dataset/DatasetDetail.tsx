@@ -60,9 +60,9 @@ export function DatasetDetail(props: DatasetDetailProps) {
   const [filter, setFilter] = useState<EpisodeFilter>('all')
   const [taskFilter, setTaskFilter] = useState('')
   const [joining, setJoining] = useState<{ task: string; newName: string } | null>(null)
-  const heading = useCaughtFocus<HTMLHeadingElement>(datasetId)
   const read = useDatasetDetail(datasetId, reloadDatasets)
   const { detail, record, diagnosis } = read
+  const heading = useCaughtFocus<HTMLHeadingElement>(record.error)
   const preview = read.preview.data
   const previewLoading = read.preview.loading && !preview
   const name = datasetDisplayName(detail, datasetDisplayName(dataset))
@@ -157,7 +157,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
           <button type="button" onClick={props.onBack}>
             {t('data.backToList')}
           </button>
-          <h1 ref={heading} tabIndex={-1}>
+          <h1 ref={heading} className="clamped" title={name} tabIndex={-1}>
             {name}
           </h1>
         </div>
@@ -186,7 +186,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
         />
       </header>
       {record.error ? (
-        <div className="dataset-detail__unread">
+        <div className="dataset-unread">
           <ErrorNotice error={record.error} />
           <Button variant="primary" icon={<RefreshCw aria-hidden />} onClick={read.load}>
             {t('common.refresh')}

@@ -60,21 +60,23 @@ function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
       {!isImport && (
         <p className="hub-source">
           {t('data.field.datasetName')}
-          <strong title={form.datasetName}>{form.datasetName || t('data.hf.datasetFallback')}</strong>
+          <strong className="clamped" title={form.datasetName}>
+            {form.datasetName || t('data.hf.datasetFallback')}
+          </strong>
         </p>
+      )}
+      {session.error && (
+        <div className="dataset-unread">
+          <ErrorNotice error={session.error} />
+          <Button variant="secondary" icon={<RefreshCw aria-hidden />} onClick={session.retry}>
+            {t('common.refresh')}
+          </Button>
+        </div>
       )}
       <div className="hub-form">
         <div className="hub-form__fields" inert={needsConnection || session.error !== ''}>
           {isImport ? <ImportFields hub={hub} /> : <UploadFields hub={hub} />}
         </div>
-        {session.error && (
-          <div className="hub-form__mask">
-            <ErrorNotice error={session.error} />
-            <Button variant="secondary" icon={<RefreshCw aria-hidden />} onClick={session.retry}>
-              {t('common.refresh')}
-            </Button>
-          </div>
-        )}
         {needsConnection && (
           <div className="hub-form__mask">
             <Button variant="secondary" disabled={busy || active} onClick={hub.token.open}>
@@ -216,7 +218,7 @@ function HuggingFaceTransfer({ hub }: { hub: HuggingFaceWorkspace }) {
     )
   }
   if (!upload) return null
-  const { id, status, percent, active, error, repoName, repoUrl } = upload
+  const { id, status, percent, active, cancelling, error, repoName, repoUrl } = upload
   return (
     <section className="hub-transfer">
       <p>
@@ -227,7 +229,7 @@ function HuggingFaceTransfer({ hub }: { hub: HuggingFaceWorkspace }) {
       </p>
       {(percent !== null || active) && <TransferBar percent={percent} />}
       <ErrorNotice error={error} />
-      {active && <small>{t('data.hf.backgroundActive')}</small>}
+      {active && !cancelling && <small>{t('data.hf.backgroundActive')}</small>}
       {repoUrl && (
         <a className="button" data-variant="secondary" href={repoUrl} target="_blank" rel="noopener noreferrer">
           <Cloud aria-hidden />

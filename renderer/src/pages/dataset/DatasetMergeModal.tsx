@@ -76,8 +76,8 @@ export function DatasetMergeModal({ merge }: { merge: ReturnType<typeof useDatas
               />
               <span className="merge-dialog__mark">{isSelected && <Check aria-hidden />}</span>
               <span>
-                <strong>{name}</strong>
-                <small>{task}</small>
+                <strong className="clamped">{name}</strong>
+                <small className="clamped">{task}</small>
               </span>
               <small>{t('data.merge.preview.perDataset', { tasks: taskCount, episodes: episodeCount })}</small>
               {disabledReason && <small className="merge-dialog__reason">{disabledReason}</small>}

@@ -96,7 +96,7 @@ function ListEntry({ row, camera }: { row: EpisodeRow; camera: FrameMode }) {
         <small>
           {duration} · {frames}
         </small>
-        {taskText && <small>{taskText}</small>}
+        {taskText && <small className="clamped">{taskText}</small>}
         {repair && <small className="episode-list__reason">{repair.reason}</small>}
       </span>
       <span className="episode-badge" data-tone={repair?.action ?? qualityTone}>

@@ -30,7 +30,7 @@ export function EpisodeTaskTabs({ tasks, total, selected, busy, onSelect, onRena
           value={task}
           display={(text) => (
             <button type="button" aria-pressed={selected === task} onClick={() => onSelect(task)}>
-              {text || t('data.taskFilter.unnamed')}
+              <span className="clamped">{text || t('data.taskFilter.unnamed')}</span>
             </button>
           )}
           suffix={<span>{count}</span>}

@@ -105,6 +105,7 @@ export function buildHuggingFaceModalViewModel(input: HuggingFaceModalViewModelI
       // A bar filled to nothing looks like one that stands still.
       percent: hfJobPercent(uploadJob) || null,
       active: transferIsActive(uploadJob),
+      cancelling: hfJobStatus(uploadJob) === 'cancelling',
       error: failureOf(uploadJob, t('data.hf.uploadFailed')),
       repoName: str(asRecord(uploadJob).repo_id ?? asRecord(uploadJob).repoId, form.repoId),
       repoUrl: hfUploadJobRepoUrl(uploadJob),

@@ -67,7 +67,7 @@ export function ModelArchiveExportModal({ model, action, onClose }: ModelArchive
       }
     >
       <p className="model-summary">
-        <strong>{modelDisplayName(model, id)}</strong>
+        <strong className="clamped">{modelDisplayName(model, id)}</strong>
         {t('model.archive.lastOnly')}
       </p>
       {running && (

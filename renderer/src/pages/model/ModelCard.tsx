@@ -48,7 +48,11 @@ export function ModelCard({ model, datasets, busy, isNext, ...handlers }: ModelC
         className="model-card__name"
         name={modelDisplayName(model, unknown)}
         disabled={busy || !id}
-        display={(name) => <h2>{name}</h2>}
+        display={(name) => (
+          <h2 className="clamped" title={name}>
+            {name}
+          </h2>
+        )}
         onRename={(name) => handlers.onRename(model, name)}
       />
       <button
@@ -59,7 +63,9 @@ export function ModelCard({ model, datasets, busy, isNext, ...handlers }: ModelC
         onClick={() => handlers.onInspect(model)}
       >
         {/* Also a model without a task has the line, so that all cards are alike. */}
-        <strong title={task}>{task || '\u00a0'}</strong>
+        <strong className="clamped" title={task}>
+          {task || '\u00a0'}
+        </strong>
         <span className="model-chips">
           <span className="project-chip">{SOURCES[modelSourceKind(model)]}</span>
           <span className="project-chip">
@@ -67,7 +73,9 @@ export function ModelCard({ model, datasets, busy, isNext, ...handlers }: ModelC
           </span>
           <span className="project-chip">{t('model.card.steps', { steps: modelTrainSteps(model) ?? unknown })}</span>
         </span>
-        <small title={source}>{source}</small>
+        <small className="clamped" title={source}>
+          {source}
+        </small>
       </button>
       {id && (
         <div className="model-card__actions">

@@ -222,8 +222,8 @@ function ModelGrid({
           onConfirm={confirmDeletion}
         >
           <p className="model-summary">
-            <strong>{modelDisplayName(deleted)}</strong>
-            {modelTaskText(deleted, '')}
+            <strong className="clamped">{modelDisplayName(deleted)}</strong>
+            <span className="clamped">{modelTaskText(deleted, '')}</span>
           </p>
           <p>{t('model.manage.deleteWarning')}</p>
         </ConfirmDialog>

@@ -1,4 +1,4 @@
-import { ChevronRight, FileText, RefreshCw, Rocket } from 'lucide-react'
+import { ChevronRight, Download, FileText, RefreshCw, Rocket } from 'lucide-react'
 import { useState } from 'react'
 import { useCaughtFocus } from '../../shared/hooks/useCaughtFocus'
 import { useT } from '../../shared/i18n'
@@ -69,14 +69,19 @@ function TrainingJobCard({
       <CardHeader title={t('model.current')}>
         <div className="training-job__controls">
           <TrainingStateBadge label={job.statusLabel} tone={job.statusTone} />
-          {canRefresh && (
-            <IconButton
-              icon={<RefreshCw aria-hidden />}
-              label={t(job.canRedownload ? 'model.training.redownload' : 'model.training.refreshStatus')}
-              disabled={busy}
-              onClick={onRefresh}
-            />
-          )}
+          {canRefresh &&
+            (job.canRedownload ? (
+              <Button variant="secondary" icon={<Download aria-hidden />} disabled={busy} onClick={onRefresh}>
+                {t('model.training.redownload')}
+              </Button>
+            ) : (
+              <IconButton
+                icon={<RefreshCw aria-hidden />}
+                label={t('model.training.refreshStatus')}
+                disabled={busy}
+                onClick={onRefresh}
+              />
+            ))}
           {canStop && (
             <Button variant="danger" disabled={busy} onClick={onRequestStop}>
               {t('run.stop')}

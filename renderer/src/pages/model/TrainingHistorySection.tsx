@@ -72,7 +72,7 @@ function HistoryRow({ row }: { row: TrainingHistoryRowViewModel }) {
   const t = useT()
   return (
     <>
-      <strong>{row.title}</strong>
+      <strong className="clamped">{row.title}</strong>
       <TrainingStateBadge label={row.statusLabel} tone={row.statusTone} />
       <span className="training-history__meta">
         {[row.modeLabel, ...row.badges, ...(row.downloaded ? [t('model.history.downloaded')] : []), row.timeLabel].join(

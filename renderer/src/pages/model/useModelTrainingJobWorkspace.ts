@@ -143,7 +143,8 @@ export function useModelTrainingJobWorkspace({ action, lists }: ModelTrainingJob
     if (status === 'succeeded')
       pushToast(t('model.alert.trainingCompleted'), 'success', { key: `training-completed-${id}` })
     if (!context) return
-    if (['failed', 'download_failed', 'expired'].includes(status)) showTrainingFailure(record)
+    const isShown = trainingJobTargetKey(selected) === trainingJobTargetKey(ended)
+    if (['failed', 'download_failed', 'expired'].includes(status) && !isShown) showTrainingFailure(record)
     const subject = {
       training_job_id: id,
       training_mode: mode,
