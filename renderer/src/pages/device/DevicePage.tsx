@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { api } from '../../shared/api'
+import { useActiveTaskNavigation } from '../../shared/arms/activeTaskNavigation'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
@@ -17,15 +18,21 @@ export function DevicePage() {
   const t = useT()
   const { status, data, error, reload } = useResource(api.getActiveProject, [])
   const [openings, countOpening] = useState(0)
+  const [shownOpening, showOpening] = useState(0)
+  const armsAreHeld = useActiveTaskNavigation().guard !== null
 
   useEffect(() => {
-    const beginAnew = () => {
-      countOpening((count) => count + 1)
-      reload()
-    }
-    window.addEventListener(ACTIVE_PROJECT_CHANGED_EVENT, beginAnew)
-    return () => window.removeEventListener(ACTIVE_PROJECT_CHANGED_EVENT, beginAnew)
-  }, [reload])
+    const count = () => countOpening((count) => count + 1)
+    window.addEventListener(ACTIVE_PROJECT_CHANGED_EVENT, count)
+    return () => window.removeEventListener(ACTIVE_PROJECT_CHANGED_EVENT, count)
+  }, [])
+
+  // Another project must not take the stop away: its setup begins when the arms rest.
+  useEffect(() => {
+    if (armsAreHeld || shownOpening === openings) return
+    showOpening(openings)
+    reload()
+  }, [armsAreHeld, shownOpening, openings, reload])
 
   if (status !== 'ready') {
     return (
@@ -37,5 +44,5 @@ export function DevicePage() {
   }
   const project = asRecord(data)
   // Nothing of one project's setup may reach another's.
-  return <DeviceSetup key={openings} projectId={projectRecordId(project)} purpose={projectPurpose(project)} />
+  return <DeviceSetup key={shownOpening} projectId={projectRecordId(project)} purpose={projectPurpose(project)} />
 }

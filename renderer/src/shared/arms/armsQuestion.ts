@@ -26,14 +26,24 @@ const NOTHING_LISTED: ListedDeviceTasks = {
 }
 const NOTHING_SEEN = { calibration: null, motion: null, gravity: null, sessionZero: null }
 
+export const calibrationHasArms = async () =>
+  deviceHasArms({ calibration: { active: await api.getActiveCalibration(), latest: null } })
+
+const sessionZeroHasArms = async () => deviceHasArms({ sessionZero: await api.getActiveSessionZero() })
+
+export async function teleopTestHasArms(): Promise<boolean> {
+  const [active, latest] = await Promise.all([api.getMotionVerificationStatus(), api.getLatestMotionVerification()])
+  return deviceHasArms({ motion: { active, latest } })
+}
+
+export const gravityCompensationHasArms = async () =>
+  deviceHasArms({ gravityActive: await api.getActiveGravityCompensation() })
+
 const QUESTIONS: readonly ArmsQuestion[] = [
-  deviceQuestion(async () => ({ calibration: { active: await api.getActiveCalibration(), latest: null } })),
-  deviceQuestion(async () => ({ sessionZero: await api.getActiveSessionZero() })),
-  deviceQuestion(async () => {
-    const [active, latest] = await Promise.all([api.getMotionVerificationStatus(), api.getLatestMotionVerification()])
-    return { motion: { active, latest } }
-  }),
-  deviceQuestion(async () => ({ gravityActive: await api.getActiveGravityCompensation() })),
+  { screen: 'device', hasArms: calibrationHasArms },
+  { screen: 'device', hasArms: sessionZeroHasArms },
+  { screen: 'device', hasArms: teleopTestHasArms },
+  { screen: 'device', hasArms: gravityCompensationHasArms },
   { screen: 'collection', hasArms: async () => (await unlessIndexIsRebuilt(loadRecordings())).some(isActiveRecording) },
   { screen: 'data', hasArms: async () => replayHasArm(asRecord(await api.getActiveDatasetReplay())) },
   {
@@ -46,12 +56,8 @@ const QUESTIONS: readonly ArmsQuestion[] = [
 ]
 
 /** A part of what the device setup reads, judged as the device setup does. */
-function deviceQuestion(read: () => Promise<Partial<ListedDeviceTasks>>): ArmsQuestion {
-  return {
-    screen: 'device',
-    hasArms: async () =>
-      deviceNavigationReason(currentDeviceTasks({ ...NOTHING_LISTED, ...(await read()) }, NOTHING_SEEN)) !== null,
-  }
+function deviceHasArms(listed: Partial<ListedDeviceTasks>): boolean {
+  return deviceNavigationReason(currentDeviceTasks({ ...NOTHING_LISTED, ...listed }, NOTHING_SEEN)) !== null
 }
 
 /** The agent's program may hang; its silence is no answer, and the backend knows as well whether the arm is driven. */

@@ -46,12 +46,18 @@ const READING_MS = 600
  * takes no press until somebody can have read it. Never for what stops an arm.
  */
 export function DeliberateButton({ disabled, ...button }: ButtonProps) {
+  const isRead = useReadingTime()
+  return <Button {...button} disabled={disabled || !isRead} />
+}
+
+/** Whether what appeared with this component can have been read by now. */
+export function useReadingTime(): boolean {
   const [isRead, setIsRead] = useState(false)
   useEffect(() => {
     const timer = setTimeout(() => setIsRead(true), READING_MS)
     return () => clearTimeout(timer)
   }, [])
-  return <Button {...button} disabled={disabled || !isRead} />
+  return isRead
 }
 
 export interface IconButtonProps extends Omit<ButtonProps, 'children' | 'variant' | 'compact' | 'aria-label'> {

@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import type { DeviceGuideFamily } from '../../../shared/device/guides'
 import { useT } from '../../../shared/i18n'
+import { useReadingTime } from '../../../shared/kit/Button'
 import { Modal } from '../../../shared/kit/Modal'
 import { TeleopDrawing } from '../drawings/TeleopDrawing'
 
@@ -12,13 +12,13 @@ interface TeleopVerdictDialogProps {
 }
 
 const ignoreClose = () => {}
-/** So long the press of a key may still be meant for the stop that was there before. */
-const STOP_PRESS_MS = 800
 
 /** Only the operator has seen whether the follower did what the leader did. */
 export function TeleopVerdictDialog({ family, disabled, onNormal, onAbnormal }: TeleopVerdictDialogProps) {
   const t = useT()
-  const [openedAt] = useState(() => performance.now())
+  // It opens by the press that stopped or released the arm; the second one of a double click is no verdict. The buttons
+  // keep the focus meanwhile.
+  const isRead = useReadingTime()
   return (
     <Modal
       title={t('device.teleop.result.title')}
@@ -33,18 +33,21 @@ export function TeleopVerdictDialog({ family, disabled, onNormal, onAbnormal }: 
           data-verdict="normal"
           data-autofocus
           disabled={disabled}
-          onKeyDown={(event) => event.repeat && event.preventDefault()}
-          onClick={({ detail: clicks }) => {
-            const isByKey = clicks === 0
-            if (!isByKey || performance.now() - openedAt > STOP_PRESS_MS) onNormal()
-          }}
+          aria-disabled={!isRead}
+          onClick={() => isRead && onNormal()}
         >
           <TeleopDrawing family={family} follower="follows" />
           <strong>{t('device.teleop.result.normalTitle')}</strong>
           <span>{t('device.teleop.result.normalBody')}</span>
           <span className="teleop-verdict__call">{t('device.teleop.result.normalCta')}</span>
         </button>
-        <button type="button" data-verdict="abnormal" disabled={disabled} onClick={onAbnormal}>
+        <button
+          type="button"
+          data-verdict="abnormal"
+          disabled={disabled}
+          aria-disabled={!isRead}
+          onClick={() => isRead && onAbnormal()}
+        >
           <TeleopDrawing family={family} follower="opposes" />
           <strong>{t('device.teleop.result.abnormalTitle')}</strong>
           <span>{t('device.teleop.result.abnormalBody')}</span>

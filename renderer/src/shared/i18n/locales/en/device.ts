@@ -418,6 +418,7 @@ export const device = {
   'device.teleop.start': 'Start teleop',
   'device.teleop.started': 'Teleop started',
   'device.title': 'Device setup',
+  'device.unseenStop.nothing': 'Nothing of the device setup has the arms',
   'device.video.installCta': 'Not using a full kit? Watch the installation video',
   'device.waiting': 'Waiting for the device service…',
 } as const

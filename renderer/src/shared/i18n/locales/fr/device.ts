@@ -442,6 +442,7 @@ export const device = {
   'device.teleop.start': 'Démarrer la téléopération',
   'device.teleop.started': 'Téléopération démarrée',
   'device.title': 'Configuration de l’appareil',
+  'device.unseenStop.nothing': 'Aucune étape de la configuration n’utilise les bras',
   'device.video.installCta': 'Pas de kit complet ? Voir la vidéo d’installation',
   'device.waiting': 'En attente du service des appareils…',
 } as const

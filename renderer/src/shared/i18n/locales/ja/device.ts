@@ -437,6 +437,7 @@ export const device = {
   'device.teleop.start': 'テレオペを開始',
   'device.teleop.started': 'テレオペを開始しました',
   'device.title': 'デバイスセットアップ',
+  'device.unseenStop.nothing': 'デバイス設定でアームを使用中の処理はありません',
   'device.video.installCta': 'フルキットではない場合：設置動画を見る',
   'device.waiting': 'デバイスサービスの応答を待っています…',
 } as const

@@ -351,6 +351,7 @@ export const device = {
   'device.teleop.start': '开始遥操作',
   'device.teleop.started': '遥操作已开始',
   'device.title': '设备配置',
+  'device.unseenStop.nothing': '设备设置中没有任务在使用机械臂',
   'device.video.installCta': '使用的不是完整套件？观看安装视频',
   'device.waiting': '正在等待设备服务…',
 } as const
