@@ -24,21 +24,23 @@ export function StopButton({ label, stopping, onStop, leavesKeysFree = false }: 
   }, [leavesKeysFree])
 
   return (
-    <Button
-      ref={button}
-      variant="danger"
-      className="stop-button stop-button--in-reach"
-      icon={stopping ? <LoaderCircle className="spinner" aria-hidden /> : <Square fill="currentColor" aria-hidden />}
-      aria-busy={stopping}
-      aria-label={label}
-      aria-description={unconfirmed ? t('arm.stop.unconfirmed') : undefined}
-      onClick={() => onStop()}
-    >
-      <span>
-        {label}
-        {/* Until the backend has confirmed a stop, or the arm is seen to end, nobody may rely on it. */}
-        {unconfirmed && <small>{t('arm.stop.unconfirmed')}</small>}
-      </span>
-    </Button>
+    <span className="stop-place" data-label={label}>
+      <Button
+        ref={button}
+        variant="danger"
+        className="stop-button stop-button--in-reach"
+        icon={stopping ? <LoaderCircle className="spinner" aria-hidden /> : <Square fill="currentColor" aria-hidden />}
+        aria-busy={stopping}
+        aria-label={label}
+        aria-description={unconfirmed ? t('arm.stop.unconfirmed') : undefined}
+        onClick={() => onStop()}
+      >
+        <span>
+          {label}
+          {/* Until the backend has confirmed a stop, or the arm is seen to end, nobody may rely on it. */}
+          {unconfirmed && <small>{t('arm.stop.unconfirmed')}</small>}
+        </span>
+      </Button>
+    </span>
   )
 }
