@@ -83,7 +83,7 @@ test('a download in which nothing moves any more is ended, and says so', async (
   await later()
   expect(supervisor.snapshot()).toMatchObject({
     update_phase: 'failed',
-    error_name: 'system.update.network_unavailable',
+    error_name: 'system.update.request_timeout',
     actions: { can_download: true },
   })
 })

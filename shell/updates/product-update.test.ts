@@ -61,7 +61,7 @@ test('an updater that is missing is told from one that fails', async () => {
 
 test('a channel that never answers ends the check', async () => {
   const hung = createProductUpdateService({ ...updater('exec sleep 60'), channelUrl: 'x', checkLimitMs: 200 })
-  await expect(hung.check()).rejects.toMatchObject({ errorName: 'system.update.network_unavailable' })
+  await expect(hung.check()).rejects.toMatchObject({ errorName: 'system.update.request_timeout' })
 })
 
 test('without a channel nothing is asked of it, and the rest still works', async () => {

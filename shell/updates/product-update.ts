@@ -64,7 +64,7 @@ const CHECK_LIMIT_MS = 60_000
 
 /** The page has this name's text in the operator's language. */
 export const channelSilent = () =>
-  Object.assign(new Error('The update channel does not answer.'), { errorName: 'system.update.network_unavailable' })
+  Object.assign(new Error('The update channel does not answer.'), { errorName: 'system.update.request_timeout' })
 
 interface RunOptions {
   channelUrl?: string
