@@ -5,6 +5,7 @@ import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import type { DevicePortBindingRole } from '../../shared/device/deviceGuide'
 import { deviceAuthorizationGuidance } from '../../shared/device/guidance'
 import { deviceGuideFamily } from '../../shared/device/guides'
+import { isPhysicalK330RsFollower } from '../../shared/device/profiles'
 import { isSoftwareDeviceSetup, setupRobotType } from '../../shared/device/setup'
 import { trackDeviceSetupFunnelSuccess } from '../../shared/deviceSetupFunnel'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -55,6 +56,7 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   const t = useT()
   const action = useAsyncAction()
   const device = useResource(loadDevicePageData, [])
+  const cameraAccess = useResource(api.getCameraAccess, [])
   const [step, setStep] = useState<SetupStep>(linkedStep)
   const [entered, setEntered] = useState(false)
   const [servoDialogRole, setServoDialogRole] = useState<DevicePortBindingRole | null>(null)
@@ -67,6 +69,9 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   const followerOnly = purpose === 'remote_teleop'
   const softwareSetup = isSoftwareDeviceSetup(setup)
   const family = deviceGuideFamily(setupRobotType(setup))
+
+  const usesCan = isPhysicalK330RsFollower(setupRobotType(setup))
+  const canRuntime = useResource(async () => (usesCan ? api.getCanRuntime() : null), [usesCan])
 
   const runtime = useDeviceRuntimeWorkflow({
     action,
@@ -85,7 +90,7 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
     saves,
     projectId,
     setup,
-    canRuntime: device.data?.canRuntime,
+    canRuntime: canRuntime.data,
     followerOnly,
   })
   const servos = useServoCheck(setup, step === 'ports' && runtime.arms.atRest)
@@ -119,6 +124,7 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
     if (authorized) {
       // What was seen before the authorization still says that it is missing.
       device.reload({ silent: true })
+      cameraAccess.reload({ silent: true })
       cameraScan.reload()
     }
     return authorized
@@ -143,7 +149,7 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   const authorization = deviceAuthorizationGuidance({
     setup,
     cameras: cameraScan.answer,
-    cameraAccess: device.data.cameraAccess,
+    cameraAccess: cameraAccess.data,
   })
   const diagnostics = (
     <>

@@ -1,6 +1,5 @@
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useLeaveTo } from '../../shared/hooks/useLeaveTo'
-import { useResource } from '../../shared/hooks/useResource'
 import { getLanguage, useT } from '../../shared/i18n'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/kit/toast'
@@ -9,13 +8,14 @@ import { OverviewCloudAccountSection } from './OverviewCloudAccountSection'
 import { OverviewRecentProjectSection } from './OverviewRecentProjectSection'
 import { OverviewStats } from './OverviewStats'
 import { buildOverviewDashboardViewModel } from './overviewDashboardViewModel'
-import { loadOverviewResources } from './overviewResources'
+import { useOverviewResources } from './useOverviewResources'
 import '../../styles/overview.css'
 
 export function OverviewPage() {
   const t = useT()
   const leaveTo = useLeaveTo()
-  const { status, data, error, reload } = useResource(loadOverviewResources, [])
+  const { projects, others } = useOverviewResources()
+  const { status, data, error, reload } = projects
   const { busy, errorNotice, run } = useAsyncAction()
   useActionToastFeedback(errorNotice, '', { key: 'overview-action-feedback' })
 
@@ -26,7 +26,7 @@ export function OverviewPage() {
 
   if (status !== 'ready') return <ScreenPlaceholder title={t('overview.title')} error={error} onRetry={reload} />
   const wording = { t, language: getLanguage(), now: new Date() }
-  const { recentProject, stats, cloudAccount } = buildOverviewDashboardViewModel(data, wording)
+  const { recentProject, stats, cloudAccount } = buildOverviewDashboardViewModel({ ...data, ...others }, wording)
   return (
     <div className="overview">
       <header>

@@ -10,8 +10,9 @@ interface OverviewResources {
   projects: unknown
   activeProject: unknown
   setup: unknown
+  /** Undefined while it is being read. */
   account: unknown
-  /** Null when it could not be read. */
+  /** Undefined while it is being read, null when it could not be. */
   workflowStatus: unknown
 }
 
@@ -72,7 +73,7 @@ export function buildOverviewDashboardViewModel(
     },
     cloudAccount: {
       services: buildCloudServices(resources.workflowStatus, wording),
-      accountRows: buildAccountRows(asRecord(resources.account), wording.t),
+      accountRows: buildAccountRows(resources.account, wording.t),
     },
   }
 }
@@ -124,9 +125,10 @@ function buildCloudServices(workflowStatus: unknown, wording: Wording): CloudSer
     },
     { key: 'inference', label: t('overview.cloudInference'), ...cloudInferenceService(inference, wording) },
   ]
-  if (workflowStatus !== null) return services
+  if (workflowStatus) return services
+  const statusLabel = t(workflowStatus === undefined ? 'common.loading' : 'status.unavailable')
   return services.map(({ key, label }) => {
-    return { key, label, detail: '', meta: '', statusLabel: t('status.unavailable'), statusTone: 'neutral' }
+    return { key, label, detail: '', meta: '', statusLabel, statusTone: 'neutral' }
   })
 }
 
@@ -213,8 +215,9 @@ function runDuration(start: unknown, finish: unknown): string {
   return hours > 0 ? `${hours}:${twoDigits(minutes)}:${rest}` : `${minutes}:${rest}`
 }
 
-function buildAccountRows(account: JsonObject, t: Translator) {
-  const unavailable = t('overview.accountValueUnavailable')
+function buildAccountRows(reply: unknown, t: Translator) {
+  const account = asRecord(reply)
+  const unavailable = t(reply === undefined ? 'common.loading' : 'overview.accountValueUnavailable')
   const remaining = firstPresent(account, 'creditsRemaining', 'credits_remaining')
   const used = firstPresent(account, 'creditsUsed', 'credits_used')
   const hours = firstPresent(account, 'totalHours', 'total_hours')

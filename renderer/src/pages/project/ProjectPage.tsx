@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { api } from '../../shared/api'
-import { loadOptionalResources } from '../../shared/api/tolerant'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useLeaveTo } from '../../shared/hooks/useLeaveTo'
 import { useResource } from '../../shared/hooks/useResource'
@@ -23,15 +22,18 @@ import '../../styles/project.css'
 export function ProjectPage() {
   const t = useT()
   const leaveTo = useLeaveTo()
-  const { status, data, error, reload } = useResource(loadProjects, [])
+  // Fails without the list itself: "no projects" must never stand for "not read".
+  const { status, data: projects, error, reload } = useResource(api.getProjects, [])
+  // These only name the arms of one project, and so hold nothing back.
+  const setup = asRecord(useResource(api.getSetup, []).data)
+  const activeProject = asRecord(useResource(api.getActiveProject, []).data)
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'project-action-feedback' })
 
   const [openingId, setOpeningId] = useState('')
-  const setup = asRecord(data?.setup)
-  const cards = buildProjectCardViewModels(data?.projects, setup, asRecord(data?.activeProject), t)
+  const cards = buildProjectCardViewModels(projects, setup, activeProject, t)
   const reloadSilently = () => reload({ silent: true })
-  const creation = useProjectCreateWorkflow({ action, projects: data?.projects, reload: reloadSilently })
+  const creation = useProjectCreateWorkflow({ action, projects, reload: reloadSilently })
   const editing = useProjectEditWorkflow({ action, cards, reload: reloadSilently })
   const deletion = useProjectDeleteWorkflow({ action, reload: reloadSilently })
 
@@ -96,16 +98,4 @@ export function ProjectPage() {
       )}
     </div>
   )
-}
-
-/** Fails without the list itself: "no projects" must never stand for "not read". */
-async function loadProjects() {
-  const [projects, context] = await Promise.all([
-    api.getProjects(),
-    loadOptionalResources(
-      { activeProject: api.getActiveProject, setup: api.getSetup },
-      { activeProject: {}, setup: {} },
-    ),
-  ])
-  return { ...context, projects }
 }

@@ -1,5 +1,4 @@
 import { api } from '../../shared/api'
-import { loadOptionalResources } from '../../shared/api/tolerant'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { ErrorNotice } from '../../shared/kit/layout'
@@ -20,12 +19,19 @@ import '../../styles/workspace.css'
 
 export function WorkspacePage() {
   const t = useT()
-  const { status, data, error, reload } = useResource(loadWorkspaceResources, [])
-  const workspace = asRecord(data?.workspace)
+  // Fails without the project: "no active project" must never stand for "not read".
+  const { status, data, error, reload } = useResource(api.getProjectWorkspace, [])
+  // The backend may have to look for the arms, and nothing else waits for that.
+  const arms = useResource(() => api.getArmConnection(), [])
+  const workspace = asRecord(data)
   const project = asRecord(workspace.project)
   const setup = asRecord(workspace.setup)
   const projectId = projectRecordId(project)
-  const { busy, recheck } = useArmRecheckWorkflow({ projectId, setup, reload: () => reload({ silent: true }) })
+  const { busy, recheck } = useArmRecheckWorkflow({
+    projectId,
+    setup,
+    reload: () => Promise.all([reload({ silent: true }), arms.reload({ silent: true })]),
+  })
 
   if (status !== 'ready') return <ScreenPlaceholder title={t('workspace.title')} error={error} onRetry={reload} />
   if (!projectId) {
@@ -40,7 +46,8 @@ export function WorkspacePage() {
     trainJobs: workspaceAssetItems(assets, 'train_jobs'),
     setup,
     // After a reload that failed, nobody knows whether the arms are still there.
-    armConnection: error ? {} : asRecord(data.armConnection),
+    armConnection: error || arms.error ? {} : asRecord(arms.data),
+    lookingForArms: arms.status === 'idle' || arms.status === 'loading',
     t,
     formatCheckedTime: (value) => recordTimeText(value, (time) => t('arm.checkedToday', { time }), { fallback: '' }),
     formatAssetTime: (value) => projectAssetTimeText(value, t, t('common.unknown')),
@@ -61,15 +68,6 @@ export function WorkspacePage() {
       )}
     </div>
   )
-}
-
-/** Fails without the project: "no active project" must never stand for "not read". */
-async function loadWorkspaceResources() {
-  const [workspace, optional] = await Promise.all([
-    api.getProjectWorkspace(),
-    loadOptionalResources({ armConnection: () => api.getArmConnection() }, { armConnection: {} }),
-  ])
-  return { ...optional, workspace }
 }
 
 function workspaceAssetItems(assets: JsonObject, key: string): JsonObject[] {

@@ -23,6 +23,8 @@ export interface WorkspaceDashboardInput {
   trainJobs: readonly JsonObject[]
   setup: JsonObject
   armConnection: JsonObject
+  /** Nobody knows yet whether they are there. */
+  lookingForArms?: boolean
   t: Translator
   /** Gives the empty text for no time. */
   formatCheckedTime: (value: unknown) => string
@@ -89,7 +91,12 @@ export function buildWorkspaceDashboardViewModel(input: WorkspaceDashboardInput)
   return {
     purpose,
     arm,
-    workflow: buildWorkflowViewModel(input, purpose, assets, arm.configRows !== null && arm.status !== 'connected'),
+    workflow: buildWorkflowViewModel(
+      input,
+      purpose,
+      assets,
+      !input.lookingForArms && arm.configRows !== null && arm.status !== 'connected',
+    ),
     assets: buildAssetsViewModel(input, purpose, assets, robotModel, runLine),
     cloud: { trainLine, trainHref: routeHref('model', input), runLine, runHref: routeHref('run', input) },
   }
@@ -145,7 +152,7 @@ function buildArmViewModel(
   purpose: ProjectPurpose,
   robotModel: string,
 ): WorkspaceArmViewModel {
-  const { armConnection, t, formatCheckedTime } = input
+  const { armConnection, lookingForArms, t, formatCheckedTime } = input
   const leaderPort = str(configValue(input, ...LEADER_PORT), '')
   const followerPort = str(configValue(input, ...FOLLOWER_PORT), '')
   const configured = Boolean(leaderPort && followerPort)
@@ -167,8 +174,8 @@ function buildArmViewModel(
   ]
   return {
     status,
-    statusTitle: t(`arm.${status}.title`),
-    statusDescription: t(`arm.${description}.desc`),
+    statusTitle: t(lookingForArms ? 'device.servoCheck.running' : `arm.${status}.title`),
+    statusDescription: lookingForArms ? '' : t(`arm.${description}.desc`),
     checkedAt: checkedAt ? t('arm.checkedAt', { time: checkedAt }) : t('common.notChecked'),
     configRows: configured ? configRows.filter(({ key }) => usesCameras || key !== 'camera') : null,
     emptyLead: t(usesCameras ? 'arm.empty.lead' : 'arm.empty.lead.playback'),

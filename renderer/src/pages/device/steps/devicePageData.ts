@@ -1,7 +1,5 @@
 import { api } from '../../../shared/api'
-import { collectResourceWarnings, loadOptionalResources, logResourceWarnings } from '../../../shared/api/tolerant'
-import { isK330RsFollower } from '../../../shared/device/profiles'
-import { isSoftwareDeviceSetup, setupRobotType } from '../../../shared/device/setup'
+import { collectResourceWarnings, logResourceWarnings } from '../../../shared/api/tolerant'
 import { asRecord } from '../../../shared/records/record'
 
 export type DevicePageData = Awaited<ReturnType<typeof loadDevicePageData>>
@@ -11,27 +9,18 @@ export type DevicePageData = Awaited<ReturnType<typeof loadDevicePageData>>
  * not seen must never look like arms at rest.
  */
 export async function loadDevicePageData() {
-  const [setup, calibration, latestCalibration, motion, latestMotion, gravityActive, sessionZero, { cameraAccess }] =
-    await Promise.all([
-      required('setup', api.getSetup),
-      required('calibration', api.getActiveCalibration),
-      required('calibrationLatest', api.getLatestCalibration),
-      required('motion', api.getMotionVerificationStatus),
-      required('motionLatest', api.getLatestMotionVerification),
-      // Whatever arm this project has: another one's may have been left in compensation.
-      required('gravityActive', api.getActiveGravityCompensation),
-      required('sessionZero', api.getActiveSessionZero),
-      loadOptionalResources({ cameraAccess: api.getCameraAccess }, { cameraAccess: {} }),
-    ])
-  const record = asRecord(setup)
-  const robotType = isSoftwareDeviceSetup(record) ? '' : setupRobotType(record)
-  const { canRuntime } = isK330RsFollower(robotType)
-    ? await loadOptionalResources({ canRuntime: api.getCanRuntime }, { canRuntime: {} })
-    : { canRuntime: {} }
+  const [setup, calibration, latestCalibration, motion, latestMotion, gravityActive, sessionZero] = await Promise.all([
+    required('setup', api.getSetup),
+    required('calibration', api.getActiveCalibration),
+    required('calibrationLatest', api.getLatestCalibration),
+    required('motion', api.getMotionVerificationStatus),
+    required('motionLatest', api.getLatestMotionVerification),
+    // Whatever arm this project has: another one's may have been left in compensation.
+    required('gravityActive', api.getActiveGravityCompensation),
+    required('sessionZero', api.getActiveSessionZero),
+  ])
   return {
-    setup: record,
-    cameraAccess,
-    canRuntime,
+    setup: asRecord(setup),
     calibration: { active: calibration, latest: latestCalibration },
     motion: { active: motion, latest: latestMotion },
     gravityActive,
