@@ -5,22 +5,26 @@ export interface Area {
   bottom: number
 }
 
+/** What lies there already, and how much it matters that it can be seen and pressed. */
+export interface Taken extends Area {
+  weight: number
+}
+
 const STEP = 16
 
-/** Where something of this size covers the least of what is taken; of equal places, the nearest to the wanted corner. */
+/** Where something of this size covers the least; of equal places, the nearest to the wanted one. */
 export function findFreePlace(
   size: { width: number; height: number },
-  wanted: Area,
+  wanted: Pick<Area, 'left' | 'top'>,
   room: Area,
-  taken: readonly Area[],
+  taken: readonly Taken[],
 ) {
   const lastLeft = Math.max(room.left, room.right - size.width)
   const lastTop = Math.max(room.top, room.bottom - size.height)
   let best = { left: wanted.left, top: wanted.top, covered: Number.POSITIVE_INFINITY, distance: 0 }
   for (const top of steps(room.top, lastTop)) {
     for (const left of steps(room.left, lastLeft)) {
-      const area = { left, top, right: left + size.width, bottom: top + size.height }
-      const covered = taken.reduce((sum, other) => sum + sharedArea(area, other), 0)
+      const covered = coveredBy({ left, top, right: left + size.width, bottom: top + size.height }, taken)
       const distance = Math.abs(left - wanted.left) + Math.abs(top - wanted.top)
       if (covered < best.covered || (covered === best.covered && distance < best.distance)) {
         best = { left, top, covered, distance }
@@ -29,6 +33,9 @@ export function findFreePlace(
   }
   return best
 }
+
+export const coveredBy = (area: Area, taken: readonly Taken[]) =>
+  taken.reduce((sum, other) => sum + sharedArea(area, other) * other.weight, 0)
 
 /** The last place counts in any case: it is the one beside the edge. */
 function steps(first: number, last: number): number[] {

@@ -1,9 +1,11 @@
 import { type RefObject, useLayoutEffect } from 'react'
-import { type Area, findFreePlace, sharedArea } from './freePlace'
+import { type Area, coveredBy, findFreePlace, sharedArea, type Taken } from './freePlace'
 
 const CONTROLS = 'button, a[href], input, select, textarea, summary, [role="switch"], [role="slider"]'
+/** What tells how the arm or the work stands. */
+const HEADLINES = 'h1, h2, h3, .readout, [role="alert"]'
 const LOOK_INTERVAL_MS = 400
-/** Between the element and the controls around it, in pixels. */
+/** Between the element and what is around it, in pixels. */
 const GAP = 8
 
 /**
@@ -25,30 +27,37 @@ function settle(element: HTMLElement, side: 'right' | 'center') {
   const { right } = document.body.getBoundingClientRect()
   const room = { left: GAP, top: GAP, right: right - GAP, bottom: document.documentElement.clientHeight - GAP }
   const now = element.getBoundingClientRect()
-  const isPlaced = element.style.left !== ''
-  const isInside = now.bottom <= room.bottom && now.right <= room.right
-  if (isPlaced && isInside && element.matches(':hover, :focus-within')) return
-  const taken = controlsIn(element, room)
-  if (isPlaced && isInside && taken.every((area) => sharedArea(area, now) === 0)) return
+  const isPlaced = element.style.left !== '' && now.bottom <= room.bottom && now.right <= room.right
+  if (isPlaced && element.matches(':hover, :focus-within')) return
+  const taken = takenIn(element, room)
+  const covered = isPlaced ? coveredBy(now, taken) : Number.POSITIVE_INFINITY
+  if (covered === 0) return
   const left = side === 'right' ? room.right - now.width : (right - now.width) / 2
-  const place = findFreePlace(now, { ...room, left }, room, taken)
+  const place = findFreePlace(now, { left, top: room.top }, room, taken)
+  if (place.covered >= covered) return
   element.style.left = `${place.left}px`
   element.style.top = `${place.top}px`
 }
 
-/** What can be pressed: under a dialog, only what stops an arm. */
-function controlsIn(element: HTMLElement, room: Area): Area[] {
+/** Under a dialog, only what stops an arm is still of use. */
+function takenIn(element: HTMLElement, room: Area): Taken[] {
   const dialogs = document.querySelectorAll('.dialog-backdrop')
-  const top = dialogs[dialogs.length - 1]
-  const inReach = [...(top ?? document).querySelectorAll(CONTROLS), ...document.querySelectorAll('.stop-button')]
-  return inReach
-    .filter((control) => !element.contains(control))
-    .map((control) => control.getBoundingClientRect())
-    .filter((area) => area.width > 0 && sharedArea(area, room) > 0)
-    .map(({ left, top, right, bottom }) => ({
-      left: left - GAP,
-      top: top - GAP,
-      right: right + GAP,
-      bottom: bottom + GAP,
-    }))
+  const top = dialogs[dialogs.length - 1] ?? document
+  const areasOf = (found: Iterable<Element>, weight: number) =>
+    [...found]
+      .filter((other) => !element.contains(other))
+      .map((other) => other.getBoundingClientRect())
+      .filter((area) => area.width > 0 && sharedArea(area, room) > 0)
+      .map(({ left, top, right, bottom }) => ({
+        left: left - GAP,
+        top: top - GAP,
+        right: right + GAP,
+        bottom: bottom + GAP,
+        weight,
+      }))
+  return [
+    ...areasOf(document.querySelectorAll('.stop-button'), 10),
+    ...areasOf(top.querySelectorAll(CONTROLS), 1),
+    ...areasOf(top.querySelectorAll(HEADLINES), 0.1),
+  ]
 }
