@@ -296,6 +296,53 @@ test('cameras that were numbered anew keep their places, and nothing else is sav
   ])
 })
 
+test('cameras are let go only after a question, and the way on leads to what is still open', async () => {
+  Object.assign(setup, {
+    readiness: { model: true, camera: true },
+    camera_front_index: '/dev/video0',
+    camera_front_stable_id: 'top',
+  })
+  answers['GET /api/setup/cameras'] = { cameras: [], diagnostics: { platform: 'linux' } }
+  const { changes } = await open()
+  await button(/Bind cameras/).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  await button('Skip camera setup').dblClick()
+  await expect.element(page.getByText('Both cameras lose their places.')).toBeVisible()
+  expect(changes).toEqual([])
+  await page.getByRole('dialog').getByRole('button', { name: 'Skip camera setup' }).click()
+  await expect.element(page.getByRole('heading', { name: 'Select Serial Port' })).toBeVisible()
+
+  setup.readiness = { model: true, ports: true, calibration: true, teleop: true, camera: true }
+  notifyActiveProjectChanged('p1')
+  await button(/Bind cameras/).click()
+  await button('Finish setup').click()
+  expect(window.location.hash).toBe('#/data')
+})
+
+test('the right to use the devices can be given on every step', async () => {
+  setup.authorization_status = 'authorization_required'
+  answers['POST /api/setup/authorize-serial'] = () => keep({ authorization_status: 'authorized' })
+  const { changes } = await open()
+  await page.getByLabelText('sudo password').fill('secret')
+  await button('Authorize').click()
+  await expect.element(page.getByLabelText('sudo password')).not.toBeInTheDocument()
+  expect(changes).toEqual([['POST /api/setup/authorize-serial', { sudo_password: 'secret' }]])
+})
+
+test('without a project there is nothing to set up, but arms at work can be stopped', async () => {
+  answers['GET /api/projects/active'] = {}
+  answers['GET /api/calibration/active'] = { job: { job_id: 'c1', status: 'running' } }
+  answers['GET /api/calibration/c1'] = { job_id: 'c1', status: 'running' }
+  answers['POST /api/calibration/c1/stop'] = () => {
+    answers['GET /api/calibration/active'] = {}
+    return { job_id: 'c1', status: 'stopped' }
+  }
+  connectBackend(answers)
+  await render(<DevicePage />)
+  await button('Stop').click()
+  await expect.element(page.getByText('No active project')).toBeVisible()
+})
+
 test('a camera mode that does not come back exactly has not been saved', async () => {
   Object.assign(setup, {
     camera_setup_skipped: false,

@@ -99,6 +99,11 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   const keptFocus = useKeptFocus(step, busy)
 
   useEffect(() => {
+    // It counts once: another project begins at the first step.
+    if (linkedStep() !== 'model') window.history.replaceState(null, '', '#/device')
+  }, [])
+
+  useEffect(() => {
     trackDeviceSetupFunnelSuccess(projectId, setup, { projectType: purpose })
   }, [projectId, setup, purpose])
 

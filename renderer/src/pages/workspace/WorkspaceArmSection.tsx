@@ -21,7 +21,7 @@ export function WorkspaceArmSection({ arm, busy, isNextStep, onRecheck }: Worksp
     <PanelCard className="workspace-arm">
       <header className="workspace-card__header">
         <h2>{t('arm.title')}</h2>
-        {arm.checkedAt !== arm.statusTitle && <small>{arm.checkedAt}</small>}
+        {arm.status !== 'unknown' && <small>{arm.checkedAt}</small>}
       </header>
       <div className="workspace-arm__state" role="status">
         {/* That nobody has looked is no news to be read from afar. */}
