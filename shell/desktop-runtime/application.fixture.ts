@@ -1,4 +1,4 @@
-import { appendFileSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { WebuiValues } from '../../contract/webui'
 import { createChromiumRuntime } from './chromium-runtime'
@@ -6,6 +6,10 @@ import { createChromiumRuntime } from './chromium-runtime'
 /** A smallest application, for tests that need whole processes: it writes down what happens to it. */
 const [folder = '', word = ''] = process.argv.slice(2)
 const note = (line: string) => appendFileSync(join(folder, 'events.txt'), `${line}\n`)
+
+// As the shell does, below a home folder with a long name: too long for the browser's socket.
+process.env.TMPDIR = join(folder, 'temporary-files-'.repeat(6))
+mkdirSync(process.env.TMPDIR, { recursive: true })
 
 const runtime = createChromiumRuntime({ applicationFolder: folder })
 runtime.setFolders({ userData: folder, session: join(folder, 'session'), logs: folder })
