@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { api, type CloudDeviceAuthorization, describeApiError, describeTaskError } from '../shared/api'
 import { openExternalPage } from '../shared/desktop/externalPage'
+import { useShown } from '../shared/hooks/useShown'
 import { t } from '../shared/i18n'
 import { pushToast } from '../shared/kit/toast'
 
@@ -29,14 +30,7 @@ export function useDeviceAuthorization({ onClose, onAuthenticated }: Completion)
   const [error, setError] = useState('')
   /** Apart from the other error, which the operator must have time to read: the next answer takes this one away. */
   const [pollError, setPollError] = useState('')
-  const shown = useRef(false)
-
-  useEffect(() => {
-    shown.current = true
-    return () => {
-      shown.current = false
-    }
-  }, [])
+  const shown = useShown()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each record of the flow arms one poll.
   useEffect(() => {
