@@ -7,12 +7,14 @@ import { pushErrorToast, pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent, str } from '../../shared/records/record'
 import { useHuggingFaceSession } from '../../shared/useHuggingFaceSession'
 import {
+  datasetUploadJob,
   hfJobDatasetId,
   hfJobErrorCode,
   hfJobId,
   hfJobMessage,
   hfJobStatus,
   hfUploadJobRepoName,
+  uploadIsActive,
 } from './dataViewModel'
 import {
   buildHuggingFaceModalViewModel,
@@ -22,6 +24,7 @@ import {
   huggingFaceImportDatasetName,
   transferIsActive,
 } from './huggingFaceTransfer'
+import { readDatasets } from './readDatasets'
 import { useFollowedJob } from './useFollowedJob'
 import { useHubUploads } from './useHubUploads'
 
@@ -275,9 +278,16 @@ function tellFailure(job: JsonObject, fallback: string) {
   pushErrorToast(describeTaskErrorNotice(job.error, hfJobMessage(job, fallback)) ?? fallback, { key: endKey(job) })
 }
 
-/** The upload of this dataset that a refusal says is under way, if the backend can name it. */
+/** The upload of this dataset that is under way although the request for it failed, if the backend can name it. */
 async function runningUpload(error: unknown, datasetId: string): Promise<JsonObject | null> {
-  if (!(error instanceof ApiError) || error.code !== UPLOAD_ACTIVE_CODE) return null
+  if (!(error instanceof ApiError)) return null
+  if (error.status === null) {
+    // Only the answer may have been lost.
+    const datasets = await readDatasets().catch(() => [])
+    const job = datasetUploadJob(datasets.find((dataset) => datasetRecordId(dataset) === datasetId) ?? {})
+    return uploadIsActive(job) ? { dataset_id: datasetId, ...job } : null
+  }
+  if (error.code !== UPLOAD_ACTIVE_CODE) return null
   const { context } = error
   const isOwn = context.operation === 'upload_dataset_to_huggingface' && hfJobDatasetId(context) === datasetId
   const jobId = str(firstPresent(context, 'job_id', 'jobId'), '')

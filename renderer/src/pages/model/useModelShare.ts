@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { ApiError, api, describeTaskError, describeTaskErrorNotice } from '../../shared/api'
+import { writeOrFind } from '../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { pushErrorToast, pushToast } from '../../shared/kit/toast'
@@ -17,6 +18,11 @@ interface ModelShareOptions {
 }
 
 const shareOf = (model: JsonObject) => asRecord(model.share)
+
+async function runningShare(modelId: string) {
+  const job = shareOf(asRecord(await api.getModel(modelId)))
+  return shareJobIsActive(job) ? job : undefined
+}
 
 /** Brings a model to the hub, and follows its upload also while no dialog is open. */
 export function useModelShare({ action, models, refreshModelsSilently }: ModelShareOptions) {
@@ -80,7 +86,10 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
     let overtaken = false
     await action.run(async () => {
       const outcome = await work.request(() =>
-        api.shareModel(modelId, request).catch((error) => {
+        writeOrFind(
+          () => api.shareModel(modelId, request),
+          () => runningShare(modelId),
+        ).catch((error) => {
           exists =
             error instanceof ApiError &&
             ['model.share.repo_exists', 'huggingface.repo.exists'].includes(error.errorName)

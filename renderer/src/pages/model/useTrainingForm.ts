@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { ApiError, api } from '../../shared/api'
 import { hasResourceWarning, type ResourceWarning } from '../../shared/api/tolerant'
+import { writeOrFind } from '../../shared/api/writeOrFind'
 import { datasetCanRepair, datasetRecordId, datasetRobotType } from '../../shared/dataset'
 import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
@@ -12,7 +13,7 @@ import { useT } from '../../shared/i18n'
 import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
 import { pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
-import { modelPolicyType } from './modelRecord'
+import { modelDatasetId, modelPolicyType } from './modelRecord'
 import {
   computeHardwareTargetId,
   isLocalComputeHardware,
@@ -22,7 +23,13 @@ import {
   trainingJobHardwareOption,
   trainingStartPayload,
 } from './trainingHardware'
-import { jobTotalSteps, type TrainingMode, trainingJobSelectedGpuType } from './trainingJob'
+import {
+  isObservedTrainingJob,
+  jobId,
+  jobTotalSteps,
+  type TrainingMode,
+  trainingJobSelectedGpuType,
+} from './trainingJob'
 import {
   cloudTrainingModelPolicy,
   composeTrainingPolicy,
@@ -180,13 +187,16 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
     }
     let started: JsonObject = {}
     const result = await action.runResult(async () => {
-      try {
-        started = asRecord(await (place === 'cloud' ? api.startCloudTrainJob(body) : api.startLocalTrainJob(body)))
-      } catch (error) {
-        // The answer may be lost and the job at work all the same: only the list tells, before anyone tries again.
-        await lists.reloadSilently(place)
-        throw error
-      }
+      started = await writeOrFind(
+        async () => asRecord(await (place === 'cloud' ? api.startCloudTrainJob(body) : api.startLocalTrainJob(body))),
+        async () => {
+          // The answer may be lost and the job at work all the same: only the list tells, before anyone tries again.
+          const seen = await lists.reloadSilently(place)
+          const isNew = (job: JsonObject) => !lists[place].jobs.some((known) => jobId(known) === jobId(job))
+          const isThis = (job: JsonObject) => isObservedTrainingJob(job, place) && modelDatasetId(job) === datasetId
+          return seen.ok ? seen.data.jobs.find((job) => isNew(job) && isThis(job)) : undefined
+        },
+      )
     })
     if (!result.ok) {
       const { error } = result
@@ -198,7 +208,7 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
       return
     }
     jobs.registerStartedJob(started, place, context)
-    const id = str(firstPresent(started, 'job_id', 'jobId', 'id'), '')
+    const id = jobId(started)
     trackAnalyticsEvent('training_start', {
       ...event,
       training_job_id: id || undefined,
