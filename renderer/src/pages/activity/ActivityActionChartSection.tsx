@@ -72,9 +72,11 @@ function ActionChart({ trajectory, compact }: { trajectory: ActionTrajectory; co
             y1={0}
             y2={height}
           />
-          {chart.lines.map(({ number, points, dot }) => (
+          {chart.lines.map(({ number, strokes, dot }) => (
             <g key={number} data-joint={number}>
-              <polyline vectorEffect="non-scaling-stroke" points={points} />
+              {strokes.map((points) => (
+                <polyline key={points} vectorEffect="non-scaling-stroke" points={points} />
+              ))}
               {/* A line without length is round whatever the shape of the area. */}
               {dot && <path vectorEffect="non-scaling-stroke" d={`M${dot.join()}h0`} />}
             </g>
@@ -85,7 +87,7 @@ function ActionChart({ trajectory, compact }: { trajectory: ActionTrajectory; co
         <strong>{t('activity.actions.chartReadout', { time: chart.markedTime })}</strong>
         {chart.lines.map(({ name, number, reading }) => (
           <span key={number}>
-            {name}: {reading}
+            {name}: {reading ?? t('common.unknown')}
           </span>
         ))}
       </p>

@@ -29,6 +29,8 @@ interface ActivityListRowActions {
   /** The action whose playback is about to begin. */
   startingId: string
   stopPending: boolean
+  /** What is being imported or exported: the id of an action, or "import". */
+  transfer: string
   onRename: (id: string, name: string) => Promise<InlineEditSaveResult>
   onPlay: (id: string) => void
   onStop: () => unknown
@@ -58,6 +60,7 @@ export function ActivityListSection(props: ActivityListSectionProps) {
         <IconButton
           icon={<Upload aria-hidden />}
           label={t('activity.actions.import')}
+          busy={props.transfer === 'import'}
           disabled={locked}
           onClick={() => chooser.current?.click()}
         />
@@ -112,7 +115,7 @@ interface ActivityListRowProps extends ActivityListRowActions {
   row: ActivityListRowViewModel
 }
 
-function ActivityListRow({ row, locked, busy, startingId, stopPending, ...on }: ActivityListRowProps) {
+function ActivityListRow({ row, locked, busy, startingId, stopPending, transfer, ...on }: ActivityListRowProps) {
   const t = useT()
   const { targetId, name, runnable, playingActive } = row
   return (
@@ -188,6 +191,7 @@ function ActivityListRow({ row, locked, busy, startingId, stopPending, ...on }: 
             <IconButton
               icon={<Download aria-hidden />}
               label={t('activity.actions.export')}
+              busy={transfer === targetId}
               disabled={locked}
               onClick={() => on.onExport(targetId)}
             />

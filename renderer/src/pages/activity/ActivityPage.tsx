@@ -20,7 +20,7 @@ import { ActivityRuntimeStatus } from './ActivityRuntimeStatus'
 import { actionListItems, isActionNameTaken } from './actionRecord'
 import { buildActivityListViewModel } from './activityListViewModel'
 import { buildActivityRuntimeStatusViewModel } from './activityRuntimeStatusViewModel'
-import { actionFollowerReadinessKind, currentRobotType } from './armReadiness'
+import { actionFollowerReadinessKind, currentRobotType, isSetupDone } from './armReadiness'
 import { useActionCurves } from './useActionCurves'
 import { useActionDeleteWorkflow } from './useActionDeleteWorkflow'
 import { useActionPlaybackWorkflow } from './useActionPlaybackWorkflow'
@@ -59,6 +59,8 @@ export function ActivityPage() {
   useRecheckAfterWork(runtime?.active === true, reload)
   useHeldScreen({ held: works, task: 'navigationGuard.task.action', quitReason: 'action', stop: arm.stopAndWait })
 
+  /** What is being imported or exported: the id of an action, or "import". */
+  const [transfer, setTransfer] = useState('')
   const readiness = connection.error ? 'unavailable' : actionFollowerReadinessKind(connection.data)
   const busy = !atRest || action.busy
   const locked = busy || readiness !== 'connected'
@@ -75,7 +77,15 @@ export function ActivityPage() {
   }
 
   async function importAction(archive: File) {
+    setTransfer('import')
     if (await action.run(() => api.importActionArchive(archive), t('activity.actions.imported'))) await reload()
+    setTransfer('')
+  }
+
+  async function exportAction(id: string) {
+    setTransfer(id)
+    await action.run(() => api.exportActionArchive(id), t('activity.actions.exported'))
+    setTransfer('')
   }
 
   async function rename(id: string, name: string) {
@@ -101,6 +111,7 @@ export function ActivityPage() {
             confirmed: !runtimeError,
             loading: (!runtime && !runtimeError) || (!connection.data && !connection.error),
             readiness,
+            setupDone: isSetupDone(connection.data),
             startKind: intent?.kind ?? null,
             job,
             actionName: actions.find(({ id }) => id === job?.actionId)?.name || job?.name || job?.actionId || '',
@@ -150,7 +161,8 @@ export function ActivityPage() {
         onPlay={playback.request}
         onStop={arm.stop}
         onShowCurves={curves.choose}
-        onExport={(id) => action.run(() => api.exportActionArchive(id), t('activity.actions.exported'))}
+        onExport={exportAction}
+        transfer={transfer}
         onDelete={deletion.choose}
       />
       {curves.selected && (

@@ -16,7 +16,7 @@ interface ActivityRuntimeStatusProps {
 /** What the arm does, and the way to stop it. The bar keeps its place and its height, so that nothing moves below it. */
 export function ActivityRuntimeStatus({ status, stopping, busy, onStop, onRecheck }: ActivityRuntimeStatusProps) {
   const t = useT()
-  const { tone, title, body, details, starting, stopLabel, offersRecheck, offersSetup } = status
+  const { tone, title, body, details, starting, stopLabel, offersRecheck, offersSetup, recheckFirst } = status
   return (
     <section className="activity-status" aria-label={t('activity.actions.runtime')}>
       {stopLabel && <StopButton label={stopLabel} stopping={stopping} onStop={onStop} />}
@@ -36,13 +36,18 @@ export function ActivityRuntimeStatus({ status, stopping, busy, onStop, onRechec
           {(offersSetup || offersRecheck) && (
             <div className="activity-status__actions">
               {offersSetup && (
-                <a className="button" data-variant="primary" href="#/device">
+                <a className="button" data-variant={recheckFirst ? 'secondary' : 'primary'} href="#/device">
                   <Cable aria-hidden />
                   {t('activity.actions.readiness.deviceCta')}
                 </a>
               )}
               {offersRecheck && (
-                <Button variant="secondary" icon={<RefreshCw aria-hidden />} disabled={busy} onClick={onRecheck}>
+                <Button
+                  variant={recheckFirst ? 'primary' : 'secondary'}
+                  icon={<RefreshCw aria-hidden />}
+                  disabled={busy}
+                  onClick={onRecheck}
+                >
                   {t('activity.actions.readiness.recheck')}
                 </Button>
               )}

@@ -1,6 +1,8 @@
 import type { ActionTrajectory } from './actionTrajectory'
 
 const CHART_WIDTH = 420
+/** The area is drawn wider than its units, but never with more points than a screen has pixels. */
+const MOST_POINTS = 1600
 const SMALLEST_RANGE = 0.001
 /** More lines than this cannot be told apart. */
 const MOST_SERIES = 6
@@ -19,7 +21,7 @@ export function buildActionChartViewModel({ trajectory, height, hidden, hoverInd
   const { timestamps } = trajectory
   const joints = trajectory.series.slice(0, MOST_SERIES).map(({ name, values }, index) => ({
     name,
-    values: values.slice(0, timestamps.length),
+    values,
     number: index + 1,
     visible: !hidden.includes(index + 1),
   }))
@@ -27,25 +29,45 @@ export function buildActionChartViewModel({ trajectory, height, hidden, hoverInd
   const marked = Math.min(hoverIndex ?? timestamps.length - 1, timestamps.length - 1)
   const x = scale(timestamps, CHART_WIDTH)
   const y = scale(
-    visible.flatMap(({ values }) => values),
+    visible.flatMap(({ values }) => values.filter((value) => value !== null)),
     height,
   )
-  const point = (values: readonly number[], index: number) =>
-    [x(timestamps[index]!), height - y(values[index]!)].map((place) => Number(place.toFixed(1))) as [number, number]
+  const point = (value: number, index: number) =>
+    [x(timestamps[index]!), height - y(value)].map((place) => Number(place.toFixed(1))) as [number, number]
   return {
     width: CHART_WIDTH,
     height,
     legend: joints.map(({ name, number, visible }) => ({ name, number, visible })),
-    lines: visible.map(({ name, number, values }) => ({
-      name,
-      number,
-      points: values.map((_, index) => point(values, index).join()).join(' '),
-      dot: marked < values.length ? point(values, marked) : null,
-      reading: (values[marked] ?? 0).toFixed(3),
-    })),
+    lines: visible.map(({ name, number, values }) => {
+      const value = values[marked] ?? null
+      return {
+        name,
+        number,
+        strokes: strokes(values).map((stroke) => stroke.map((index) => point(values[index]!, index).join()).join(' ')),
+        dot: value === null ? null : point(value, marked),
+        /** Null where the arm told nothing. */
+        reading: value === null ? null : value.toFixed(3),
+      }
+    }),
     markedX: x(timestamps[marked]!),
     markedTime: timestamps[marked]!.toFixed(2),
   }
+}
+
+/** The samples to draw, without those that would lie on others; a gap in the values ends a stroke. */
+function strokes(values: readonly (number | null)[]): number[][] {
+  const perPoint = Math.ceil((2 * values.length) / MOST_POINTS)
+  const all: number[][] = [[]]
+  for (let start = 0; start < values.length; start += perPoint) {
+    const bucket = values.slice(start, start + perPoint)
+    const told = bucket.filter((value) => value !== null)
+    // The extremes, so that no jerk of the arm is lost.
+    const extremes = [bucket.indexOf(Math.min(...told)), bucket.indexOf(Math.max(...told))]
+    const drawn = [...new Set(extremes)].filter((index) => index >= 0).sort((one, other) => one - other)
+    all.at(-1)!.push(...drawn.map((index) => start + index))
+    if (told.length < bucket.length) all.push([])
+  }
+  return all.filter((stroke) => stroke.length > 0)
 }
 
 /** Spreads these values over a length, from 0 on. */

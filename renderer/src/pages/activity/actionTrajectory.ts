@@ -6,7 +6,8 @@ export interface ActionTrajectory {
   frameCount: number
   /** In seconds. */
   timestamps: number[]
-  series: { name: string; values: number[] }[]
+  /** One value for each time; null where the arm told none. */
+  series: { name: string; values: (number | null)[] }[]
 }
 
 /** Null for an answer that is no trajectory; one without samples is an empty trajectory. */
@@ -14,7 +15,8 @@ export function readTrajectory(value: unknown): ActionTrajectory | null {
   const record = asRecord(value)
   const times = [record.timestamps_s, record.timestampsS].find(Array.isArray)
   if (!times || !Array.isArray(record.series)) return null
-  const timestamps = finiteNumbers(times)
+  const samples = times.map((_, sample) => sample).filter((sample) => finiteNumber(times[sample]) !== null)
+  const timestamps = samples.map((sample) => Number(times[sample]))
   return {
     actionId: str(firstPresent(record, 'action_id', 'actionId'), ''),
     frameCount: num(firstPresent(record, 'frame_count', 'frameCount') ?? timestamps.length, timestamps.length),
@@ -23,10 +25,13 @@ export function readTrajectory(value: unknown): ActionTrajectory | null {
       .map(asRecord)
       .map(({ name, values }) => ({
         name: str(name, 'joint'),
-        values: Array.isArray(values) ? finiteNumbers(values) : [],
+        values: samples.map((sample) => finiteNumber(Array.isArray(values) ? values[sample] : null)),
       }))
-      .filter(({ values }) => values.length > 0),
+      .filter(({ values }) => values.some((value) => value !== null)),
   }
 }
 
-const finiteNumbers = (values: unknown[]) => values.map(Number).filter(Number.isFinite)
+function finiteNumber(value: unknown): number | null {
+  const isTold = typeof value === 'number' || (typeof value === 'string' && value.trim() !== '')
+  return isTold && Number.isFinite(Number(value)) ? Number(value) : null
+}

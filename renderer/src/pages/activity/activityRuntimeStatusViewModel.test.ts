@@ -14,6 +14,7 @@ const status = (machine_state: string | null, input: Partial<Input> = {}) =>
     confirmed: true,
     loading: false,
     readiness: 'connected',
+    setupDone: true,
     startKind: null,
     job: null,
     actionName: 'Wave',

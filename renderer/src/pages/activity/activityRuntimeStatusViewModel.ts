@@ -11,6 +11,7 @@ interface StatusInput {
   confirmed: boolean
   loading: boolean
   readiness: ActionReadinessKind
+  setupDone: boolean
   startKind: 'recording' | 'playback' | null
   job: ActionJob | null
   actionName: string
@@ -28,6 +29,8 @@ export interface ActivityRuntimeStatusViewModel {
   stopLabel: string | null
   offersRecheck: boolean
   offersSetup: boolean
+  /** With a finished setup, a look at the arm solves more than another setup. */
+  recheckFirst: boolean
 }
 
 const STATE_LABELS = {
@@ -47,7 +50,7 @@ export function actionRuntimeStatusLabel(machineState: string, t: Translator): s
 
 /** What the operator is told of the arm, and what he can do about it. A damped hold has its own dialog. */
 export function buildActivityRuntimeStatusViewModel(input: StatusInput): ActivityRuntimeStatusViewModel {
-  const { runtime, confirmed, loading, readiness, startKind, t } = input
+  const { runtime, confirmed, loading, readiness, setupDone, startKind, t } = input
   const state = runtime?.machineState ?? 'idle'
   if (startKind) {
     return {
@@ -84,6 +87,7 @@ export function buildActivityRuntimeStatusViewModel(input: StatusInput): Activit
     tone: READINESS_TONES[readiness],
     offersRecheck: true,
     offersSetup: readiness !== 'connected',
+    recheckFirst: readiness !== 'connected' && setupDone,
   }
 }
 
@@ -106,6 +110,7 @@ const RESTING = {
   stopLabel: null,
   offersRecheck: false,
   offersSetup: false,
+  recheckFirst: false,
 }
 const MOVING = { ...RESTING, tone: ARM_TONES.live } as const
 

@@ -15,6 +15,8 @@ export function actionFollowerReadinessKind(armConnection: unknown): ActionReadi
   return arms === 'connected' || arms === 'disconnected' ? arms : 'unknown'
 }
 
+export const isSetupDone = (armConnection: unknown) => asRecord(asRecord(armConnection).setup).completed === true
+
 /** The arm that the setup names now; empty when it names none. */
 export function currentRobotType(armConnection: unknown): string {
   return str(firstPresent(asRecord(asRecord(armConnection).setup), 'robot_type', 'robotType'), '')

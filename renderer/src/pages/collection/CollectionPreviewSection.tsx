@@ -5,6 +5,7 @@ import { useT } from '../../shared/i18n'
 import { IconButton } from '../../shared/kit/Button'
 import { Notice } from '../../shared/kit/layout'
 import { PanelCard } from '../../shared/kit/PanelCard'
+import { Switch } from '../../shared/kit/Switch'
 import { leaveFocus } from './useRecordingKeys'
 
 interface CollectionPreviewSectionProps {
@@ -32,16 +33,13 @@ export function CollectionPreviewSection(props: CollectionPreviewSectionProps) {
     <PanelCard className="collection-preview">
       <header className="collection-preview__head">
         <h2>{t('collection.preview')}</h2>
-        <label className="collection-preview__switch" title={switchTitle}>
-          <input
-            className="collection-preview__track"
-            type="checkbox"
-            checked={enabled}
-            disabled={switchDisabled}
-            onChange={({ currentTarget }) => onEnabledChange(currentTarget.checked)}
-          />
-          {t('collection.preview.toggleEnabled')}
-        </label>
+        <Switch
+          label={t('collection.preview.toggleEnabled')}
+          title={switchTitle}
+          checked={enabled}
+          disabled={switchDisabled}
+          onChange={onEnabledChange}
+        />
         <IconButton
           icon={stacked ? <Columns2 aria-hidden /> : <Rows2 aria-hidden />}
           label={t(stacked ? 'run.preview.layoutSideBySide' : 'run.preview.layoutStack')}

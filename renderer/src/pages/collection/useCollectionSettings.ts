@@ -8,13 +8,9 @@ import {
   collectionSamplingMigrationStateFromPreferences,
   collectionSamplingRobotFamily,
 } from '../../shared/collectionSampling'
-import {
-  type RsMitKpDraft,
-  rsMitKpApiPayload,
-  rsMitKpControlValues,
-  rsMotionCapApiPayload,
-} from '../../shared/device/rsMotion'
+import { rsMitKpApiPayload, rsMitKpControlValues, rsMotionCapApiPayload } from '../../shared/device/rsMotion'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useDraftOf } from '../../shared/hooks/useDraftOf'
 import type { Resource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { pushErrorToast } from '../../shared/kit/toast'
@@ -43,7 +39,7 @@ export function useCollectionSettings({ action, data, reload, recordingActive }:
   const t = useT()
   const [confirmedSetup, setConfirmedSetup] = useState<JsonObject | null>(null)
   const [samplingStatus, setSamplingStatus] = useState<CollectionSamplingMigrationStatus>('pending')
-  const [rsMitKpDraft, setRsMitKpDraft] = useState<RsMitKpDraft>(() => rsMitKpControlValues({}))
+  const [rsMitKpDraft, setRsMitKpDraft] = useDraftOf(rsMitKpControlValues(data?.plan?.rsMotion ?? {}))
   const lastMigration = useRef('')
 
   const setup = confirmedSetup ?? data?.setup ?? {}
@@ -51,7 +47,6 @@ export function useCollectionSettings({ action, data, reload, recordingActive }:
 
   useEffect(() => {
     if (data && !hasResourceWarning(data.warnings, 'setup')) setConfirmedSetup(data.setup)
-    if (data?.plan) setRsMitKpDraft(rsMitKpControlValues(data.plan.rsMotion))
   }, [data])
 
   const migrate = useEffectEvent(() => void migrateSampling())

@@ -5,6 +5,7 @@ import { useT } from '../../shared/i18n'
 import { IconButton } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
 import { PanelCard } from '../../shared/kit/PanelCard'
+import { Switch } from '../../shared/kit/Switch'
 import type { JsonObject } from '../../shared/records/record'
 import { runPreviewCameras, runSetupPreviewsEnabled } from './runPreviewViewModel'
 
@@ -48,15 +49,12 @@ export function RunPreviewSection(props: RunPreviewSectionProps) {
         <div className="run-preview__controls">
           {accessory}
           {enabled !== null && props.showSwitch && (
-            <label className="run-preview__switch">
-              <input
-                type="checkbox"
-                checked={enabled}
-                disabled={props.switchDisabled}
-                onChange={({ currentTarget }) => props.onEnabledChange(currentTarget.checked)}
-              />
-              {t('run.preview.enabled')}
-            </label>
+            <Switch
+              label={t('run.preview.enabled')}
+              checked={enabled}
+              disabled={props.switchDisabled}
+              onChange={props.onEnabledChange}
+            />
           )}
           {enabled && runId && (
             <IconButton

@@ -1,4 +1,4 @@
-import { useEffect, useId, useState } from 'react'
+import { useId } from 'react'
 import { api, type JsonObject } from '../../shared/api'
 import { RsMitKpFields, RsMotionCapOptions } from '../../shared/device/RsMotionFields'
 import {
@@ -10,6 +10,7 @@ import {
   rsNativeGripperSpeedControlValue,
 } from '../../shared/device/rsMotion'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useDraftOf } from '../../shared/hooks/useDraftOf'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { ProductField } from '../../shared/kit/layout'
@@ -28,12 +29,8 @@ interface RunRsMotionSectionProps {
 export function RunRsMotionSection({ rsMotion, showGripperSpeed, action, disabled, onSaved }: RunRsMotionSectionProps) {
   const t = useT()
   const kpHintId = useId()
-  const [gains, setGains] = useState(() => rsMitKpControlValues(rsMotion))
-  const [gripperSpeed, setGripperSpeed] = useState(() => rsNativeGripperSpeedControlValue(rsMotion))
-  useEffect(() => {
-    setGains(rsMitKpControlValues(rsMotion))
-    setGripperSpeed(rsNativeGripperSpeedControlValue(rsMotion))
-  }, [rsMotion])
+  const [gains, setGains] = useDraftOf(rsMitKpControlValues(rsMotion))
+  const [gripperSpeed, setGripperSpeed] = useDraftOf(rsNativeGripperSpeedControlValue(rsMotion))
   const cap = rsMotionCapSelectValue(rsMotion)
 
   /** The values are checked within the action, so that a refusal shows like any other. */

@@ -73,6 +73,10 @@ export const FIRST_DRAFT: RunDraft = {
   rpcWatchdog: false,
 }
 
+/** Until the operator chooses, a model runs where it was made. */
+export const usualRunMode = (model: JsonObject | null): RunDraft['mode'] =>
+  text(model, 'source_kind', 'sourceKind') === 'local_training' ? 'local' : 'cloud'
+
 export interface RunSituation {
   draft: RunDraft
   model: JsonObject | null

@@ -12,7 +12,14 @@ import { runId, runInferenceMode } from '../../shared/run'
 import { modelRobotCompatibility } from '../../shared/runModelCompatibility'
 import { computeHardwareTargetId, inferenceHardwareOptions, preferredComputeHardwareId } from './inferenceHardware'
 import type { RunPageData } from './runPageData'
-import { EXPERT_DEFAULTS, FIRST_DRAFT, type RunDraft, type RunSituation, selectableHardware } from './runPlan'
+import {
+  EXPERT_DEFAULTS,
+  FIRST_DRAFT,
+  type RunDraft,
+  type RunSituation,
+  selectableHardware,
+  usualRunMode,
+} from './runPlan'
 import {
   modelPolicy,
   modelTaskText,
@@ -23,6 +30,9 @@ import {
   runTaskText,
   text,
 } from './runRecords'
+
+/** The choice between the cloud and this computer lasts as long as the window. */
+const CHOSEN_MODE_KEY = 'vantorel.robotics.run.mode'
 
 interface RunConfigurationOptions {
   action: AsyncAction
@@ -40,6 +50,7 @@ export function useRunConfiguration({ action, data, activeRun, runsUnavailable }
   const { authenticated, accountRevision } = useCloudAccount()
   const expert = useSyncExternalStore(subscribeToExpertSwitch, advancedSettingsVisible)
   const [ownDraft, setDraft] = useState(FIRST_DRAFT)
+  const [chosenMode, setChosenMode] = useState(() => runInferenceMode(sessionStorage.getItem(CHOSEN_MODE_KEY)))
   const [chosenModelId, setChosenModelId] = useState(() => routeQueryValue('model_id'))
   /** Null until the operator types one; until then it is the model's own. */
   const [typedTask, setTypedTask] = useState<string | null>(null)
@@ -63,14 +74,18 @@ export function useRunConfiguration({ action, data, activeRun, runsUnavailable }
   const draft: RunDraft = {
     ...ownDraft,
     taskText: typedTask ?? prefill,
-    mode: runInferenceMode(runBackendValue(activeRun)) ?? ownDraft.mode,
+    mode: runInferenceMode(runBackendValue(activeRun)) ?? chosenMode ?? usualRunMode(model),
   }
 
   useEffect(() => {
     if (!expert) setDraft((current) => ({ ...current, ...EXPERT_DEFAULTS }))
   }, [expert])
 
-  function edit({ taskText, ...changes }: Partial<RunDraft>) {
+  function edit({ taskText, mode, ...changes }: Partial<RunDraft>) {
+    if (mode) {
+      setChosenMode(mode)
+      sessionStorage.setItem(CHOSEN_MODE_KEY, mode)
+    }
     if (taskText !== undefined) setTypedTask(taskText === prefill ? null : taskText)
     setDraft((current) => ({ ...current, ...changes }))
   }

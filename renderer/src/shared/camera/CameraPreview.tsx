@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { WebRtcCameraRole } from '../api'
 import { classNames } from '../kit/classNames'
 import { CameraStreamImage } from './CameraStreamImage'
@@ -46,6 +46,8 @@ export function CameraPreviewGrid({ cameras, layout = 'adaptive', className, slo
 }
 
 const STALLED_MS = 2000
+/** Whoever had the camera may have let it go by then. */
+const RETRY_MS = 4000
 
 /** One camera's tile. It keeps its place and its shape whatever becomes of the picture. */
 export function CameraPreviewFrame({ item }: { item: CameraPreviewItem }) {
@@ -53,22 +55,36 @@ export function CameraPreviewFrame({ item }: { item: CameraPreviewItem }) {
   const aspectRatio = width > 0 && height > 0 ? `${width} / ${height}` : undefined
   // Whatever was known about the picture ends with any of these, and a new one is asked for.
   const picture = JSON.stringify([item.role, item.src, item.resetKey, item.transport, item.enabled])
+  const [failure, setFailure] = useState({ picture: '', count: 0 })
+  const retries = failure.picture === picture ? failure.count : 0
   return (
     <div className="camera-preview" style={{ aspectRatio }}>
-      <CameraPicture key={picture} item={item} />
+      <CameraPicture
+        key={`${picture} ${retries}`}
+        item={item}
+        isRetry={retries > 0}
+        onRetry={() => setFailure({ picture, count: retries + 1 })}
+      />
       {label && <span className={classNames('camera-preview__label', labelClassName)}>{label}</span>}
     </div>
   )
 }
 
-function CameraPicture({ item }: { item: CameraPreviewItem }) {
+interface CameraPictureProps {
+  item: CameraPreviewItem
+  /** The camera has failed before: the tile goes on saying so until there is a picture. */
+  isRetry: boolean
+  onRetry: () => void
+}
+
+function CameraPicture({ item, isRetry, onRetry }: CameraPictureProps) {
   const { role, src, alt, resetKey, transport, enabled = true, placeholder, startup } = item
   const [state, setState] = useState<'waiting' | 'ready' | 'failed'>('waiting')
   const stalling = useRef<ReturnType<typeof setTimeout>>(undefined)
   const failed = state === 'failed'
   const ready = state === 'ready'
   const live = enabled && src !== ''
-  const starting = !failed && (startup?.active || (live && !ready))
+  const starting = !failed && (startup?.active || (live && !ready && !isRetry))
 
   // A picture that comes after the failure does not undo it.
   const show = (next: 'waiting' | 'ready') => setState((current) => (current === 'failed' ? current : next))
@@ -81,13 +97,20 @@ function CameraPicture({ item }: { item: CameraPreviewItem }) {
   const media = { alt, ready, onReady: showPicture }
   const fail = () => setState('failed')
 
+  const retry = useEffectEvent(onRetry)
+  useEffect(() => {
+    if (!failed) return
+    const timer = setTimeout(() => retry(), RETRY_MS)
+    return () => clearTimeout(timer)
+  }, [failed])
+
   return (
     <>
       {live && !failed && transport === 'webrtc' && (
         <WebRtcVideo {...media} camera={role} fallbackSrc={src} resetKey={resetKey} onFallbackError={fail} />
       )}
       {live && !failed && transport !== 'webrtc' && <CameraStreamImage {...media} src={src} onError={fail} />}
-      {(!live || failed || starting) && (
+      {(!live || !ready || starting) && (
         <div className="camera-preview__message" role="status">
           {starting && startup ? <StartupBlock {...startup} /> : (placeholder ?? alt)}
         </div>

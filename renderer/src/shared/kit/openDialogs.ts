@@ -54,12 +54,22 @@ function closeDialog(dialog: OpenDialog): void {
     document.body.style.overflow = pageOverflow
     window.removeEventListener('keydown', keepTabInside)
   }
-  if (!above) dialog.opener?.focus()
+  if (!above) returnFocus(dialog.opener)
   // A dialog opened from this one outlives it and inherits the way back.
   else if (above.opener && dialog.container.contains(above.opener)) above.opener = dialog.opener
   // The one that is on top now may have opened under the one that has gone.
   const top = topDialog()
   if (top && !top.container.contains(document.activeElement)) placeFocus(top.container)
+}
+
+/** What opened the dialog may have gone in the meantime; the headline then tells where the operator is. */
+function returnFocus(opener: HTMLElement | null): void {
+  opener?.focus()
+  if (document.activeElement !== document.body) return
+  const headline = document.querySelector<HTMLElement>('main .readout, main h1, main h2')
+  if (!headline) return
+  headline.tabIndex = -1
+  headline.focus({ preventScroll: true })
 }
 
 /** The last one of the highest layer; the layer is that of the dialog's backdrop. */
