@@ -1,6 +1,7 @@
 import { api } from '../../shared/api'
 import { delay } from '../../shared/delay'
 import { EdgeApiError, type EdgeStatus, getEdgeStatus, isEdgePeerConnected, leaveEdgeSession } from '../../shared/edge'
+import { asRecord } from '../../shared/records/record'
 
 /** How long the operator may take to leave. Somebody may stand beside the arm that he steers. */
 const LEAVE_LIMIT_MS = 2000
@@ -9,6 +10,8 @@ const SETTLE_LIMIT_MS = 3000
 /** An agent that does not even tell how it stands in this time hangs. */
 const LOOK_LIMIT_MS = 1000
 const LOOK_INTERVAL_MS = 150
+/** The backend notices the loss of an agent by its silence. */
+const LET_GO_LIMIT_MS = 10_000
 
 /** Sends the operator away and keeps the service open. True only when he is really gone. */
 export async function endRemoteSession(): Promise<boolean> {
@@ -24,7 +27,19 @@ export async function closeRemoteService(): Promise<boolean> {
   stopStreams()
   // Side by side: an agent that hangs on the one must not hold up the other.
   const [answer] = await Promise.all([Promise.resolve(window.webui?.edgeAgentStop?.()).catch(() => null), leave()])
-  return answer?.ok === true && agentSettles((status) => !status.remoteEnabled && !isEdgePeerConnected(status))
+  if (answer?.ok !== true) return false
+  return (await agentSettles((status) => !status.remoteEnabled && !isEdgePeerConnected(status))) && armIsLetGo()
+}
+
+/** The arm may follow on for some seconds after its agent was ended. A backend that cannot be asked holds nobody back. */
+async function armIsLetGo(): Promise<boolean> {
+  const deadline = Date.now() + LET_GO_LIMIT_MS
+  while (Date.now() < deadline) {
+    const arm = await api.getArmControlStatus().catch(() => null)
+    if (asRecord(arm).connected !== true) return true
+    await new Promise((resolve) => setTimeout(resolve, LOOK_INTERVAL_MS))
+  }
+  return false
 }
 
 /** A stream that was left behind would keep the cameras from every other screen. Nothing waits for it. */

@@ -68,6 +68,28 @@ test.each([
   expect(told()).toHaveLength(notices)
 })
 
+test.each([
+  { closedHere: false, notices: 1 },
+  { closedHere: true, notices: 0 },
+])(
+  'a session that broke off is told, unless the operator closed the service: $closedHere',
+  async ({ closedHere, notices }) => {
+    const records = (ended_at: string | null, end_reason: string) => ({
+      sessions: [{ session_id: 's1', started_at: '2026-01-05T09:00:00Z', ended_at, end_reason }],
+    })
+    const flag = { current: closedHere }
+    const { rerender } = await renderHook(
+      (props?: { records: unknown }) => useInterruptedSessionNotices(props?.records, false, flag),
+      {
+        wrapper: StrictMode,
+        initialProps: { records: records(null, '') },
+      },
+    )
+    await rerender({ records: records('2026-01-05T09:01:00Z', 'signaling_unreachable') })
+    expect(told()).toHaveLength(notices)
+  },
+)
+
 /** In steps, so that answers can arrive in between. */
 async function pass(ms: number) {
   for (let passed = 0; passed < ms; passed += 500) await vi.advanceTimersByTimeAsync(500)

@@ -36,9 +36,10 @@ export function useInterruptedSessionNotices(
     previous.current = current
     for (const session of interrupted) {
       announced.current.add(session.session_id)
-      tell(session.end_reason)
+      // An agent that had to be ended leaves a record of a fault, but the operator wanted it so.
+      if (!closedHere.current) tell(session.end_reason)
     }
-  }, [records])
+  }, [records, closedHere])
 
   useEffect(() => {
     const wentOff = wasOn.current === true && serviceOn === false
