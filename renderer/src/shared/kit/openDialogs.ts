@@ -66,7 +66,8 @@ function closeDialog(dialog: OpenDialog): void {
 function returnFocus(opener: HTMLElement | null): void {
   opener?.focus()
   if (document.activeElement !== document.body) return
-  const headline = document.querySelector<HTMLElement>('main .readout, main h1, main h2')
+  const headline =
+    document.querySelector<HTMLElement>('main .readout') ?? document.querySelector<HTMLElement>('main :is(h1, h2)')
   if (!headline) return
   headline.tabIndex = -1
   headline.focus({ preventScroll: true })

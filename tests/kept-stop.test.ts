@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import { createApplication, reloadBesideArms, untilReady } from './application'
+
+const WORK = [
+  {
+    name: 'a run',
+    project: 'project_blocks',
+    screen: '#/run',
+    open: 'Start local inference',
+    start: 'Confirm start',
+    startOperation: 'POST /api/runs',
+    stopOperation: 'POST /api/runs/{runId}/stop',
+    state: 'Running',
+  },
+  {
+    name: 'a replay',
+    project: 'project_blocks',
+    screen: '#/data?dataset_id=dataset_blocks_1',
+    open: 'Replay on robot',
+    start: 'Confirm and start',
+    startOperation: 'POST /api/datasets/{datasetId}/replay/{episodeIndex}',
+    stopOperation: 'POST /api/datasets/replay/stop-active',
+    state: 'Running',
+  },
+  {
+    name: 'a playback',
+    project: 'project_wave',
+    screen: '#/activity',
+    open: 'Playback',
+    start: 'Start playback',
+    startOperation: 'POST /api/actions/{actionId}/playback/start',
+    stopOperation: 'POST /api/actions/playbacks/{jobId}/stop',
+    state: 'Playing back',
+  },
+]
+
+test('whatever moves the arm keeps its stop over a lost start, a reload and a stop without an answer', async () => {
+  await using application = await createApplication()
+  const { backend } = application
+  const page = await application.start().window()
+  await untilReady(page)
+  await backend('PATCH', '/api/preferences', { language: 'en' })
+  const button = (name: string) => page.getByRole('button', { name, exact: true }).first()
+  const stop = page.locator('.stop-button')
+  const fault = (operation: string, effect: string) =>
+    backend('POST', '/simulator/faults', { operation, effect, times: 1 })
+
+  for (const { name, project, screen, open, start, startOperation, stopOperation, state } of WORK) {
+    await backend('POST', `/api/projects/${project}/open`, {})
+    await page.reload()
+    await page.evaluate((address) => {
+      window.location.hash = address
+    }, screen)
+    await button(open).click()
+    if (screen === '#/activity') await page.getByText('Continuous').click()
+    await fault(startOperation, 'lose')
+    await button(start).click()
+    const isMoving = () => page.locator('.readout', { hasText: state }).waitFor()
+    await isMoving()
+    expect(await page.getByRole('dialog').count(), name).toBe(0)
+
+    await reloadBesideArms(page)
+    await isMoving()
+    await fault(stopOperation, 'hang')
+    await stop.click()
+    await page.getByText('Not confirmed yet').waitFor()
+    await Promise.race([
+      page.getByRole('alertdialog').waitFor(),
+      page.locator('.readout', { hasText: 'ready' }).waitFor(),
+    ])
+    const release = page.getByRole('alertdialog').getByRole('button')
+    if (await release.count()) await release.click()
+    await stop.waitFor({ state: 'detached' })
+  }
+}, 180_000) // Three times, an arm takes its time.
