@@ -24,13 +24,13 @@ const LOCK_WAIT_S = 300
 const DAY_MS = 24 * 60 * 60 * 1000
 
 /** Runs a program that may take minutes: says so meanwhile, and ends it when this command is ended. */
-function runPatiently(task, command, args, options) {
+function runPatiently(task, [command, ...args], { endingSignal, ...options }) {
   const started = Date.now()
   const child = spawn(command, args, { cwd: root, ...options })
   const reminder = setInterval(() => {
     console.log(`Still ${task} after ${Math.round((Date.now() - started) / 1000)} s …`)
   }, REMINDER_MS)
-  const end = () => child.kill()
+  const end = () => child.kill(endingSignal)
   const leave = () => process.exit(130)
   process.on('exit', end)
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, leave)
@@ -60,15 +60,12 @@ async function installPackages() {
   if (packagesAreInstalled()) return
   console.log('Installing packages. That takes half a minute, and some minutes on a slow network …')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-  const { status, error } = await runPatiently(
-    'installing packages',
-    npm,
-    ['ci', '--include=dev', '--fetch-retries=1'],
-    {
-      stdio: 'inherit',
-      shell: process.platform === 'win32',
-    },
-  )
+  const command = [npm, 'ci', '--include=dev', '--fetch-retries=1']
+  const { status, error } = await runPatiently('installing packages', command, {
+    endingSignal: 'SIGKILL', // It goes on for a while after any other.
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  })
   if (error) giveUp(`npm could not be started (${error.message}). Install it together with Node.js.`)
   if (status !== 0) {
     giveUp(
@@ -113,9 +110,10 @@ function unattendedApt() {
   return spawnSync('sudo', ['-n', 'true']).status === 0 ? ['sudo', '-n', 'apt-get'] : null
 }
 
-async function installDebianPackages([command, ...rest], task, packages) {
+async function installDebianPackages(apt, task, packages) {
   const run = (args) =>
-    runPatiently(task, command, [...rest, ...args], {
+    runPatiently(task, [...apt, ...args], {
+      endingSignal: 'SIGINT', // It finishes the package at hand.
       stdio: ['ignore', 'ignore', 'pipe'],
       env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     })

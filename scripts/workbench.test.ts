@@ -4,8 +4,18 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { expect, onTestFinished, test } from 'vitest'
+import { listenerQuery, processQuery } from './processes.mjs'
 
 const WORKBENCH = pathToFileURL(join(import.meta.dirname, 'workbench.mjs')).href
+
+test('each system is asked for the holder of a port with a tool that it has', () => {
+  const tools = (platform: NodeJS.Platform) => [listenerQuery(18100, platform)[0], processQuery(7, platform)[0]]
+  expect([tools('linux'), tools('darwin'), tools('win32')]).toEqual([
+    ['lsof', 'ps'],
+    ['lsof', 'ps'],
+    ['powershell.exe', 'powershell.exe'],
+  ])
+})
 
 test.runIf(process.platform === 'linux')('of many starts at once, one goes on', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'starts-'))
