@@ -1,0 +1,100 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { createApplication, eventually, untilReady } from './application'
+
+const stop = (page: Page) => page.locator('.stop-button')
+
+async function open(scenario: string) {
+  const application = await createApplication({ scenario })
+  const ask = async (operation: string, body?: unknown) => {
+    const [method, path] = operation.split(' ') as [string, string]
+    const { code, result, detail } = JSON.parse((await application.backend(method, path, body)).body)
+    if (code !== 200) throw new Error(`${operation}: ${JSON.stringify(detail)}`)
+    return result
+  }
+  const shell = application.start()
+  const page = await shell.window()
+  await untilReady(page)
+  await ask('PATCH /api/preferences', { language: 'en' })
+  const startRun = async () => {
+    const [{ model_id }] = await ask('GET /api/models')
+    return ask('POST /api/runs', { model_id, task_text: 'Stack', run_backend: 'local_inference' })
+  }
+  return { application, ask, shell, page, startRun }
+}
+
+test('whatever has the arms, a page that is loaded shows its stop', async () => {
+  const { application, ask, page, startRun } = await open('established')
+  await using _ = application
+  const [{ dataset_id }] = await ask('GET /api/datasets')
+  const [{ action_id }] = await ask('GET /api/actions')
+  const recording = { dataset_name: 'Noon', task_text: 'Stack', num_episodes: 2, episode_duration_s: 600 }
+  const work = [
+    { screen: '#/device', start: () => ask('POST /api/calibration/start', {}) },
+    { screen: '#/device', start: () => ask('POST /api/setup/verify-motion/start', { fps: 30 }) },
+    { screen: '#/collection', start: () => ask('POST /api/recordings/start', recording) },
+    { screen: '#/data', start: () => ask(`POST /api/datasets/${dataset_id}/replay/0`) },
+    { screen: '#/run', start: startRun },
+    { screen: '#/activity', start: () => ask(`POST /api/actions/${action_id}/playback/start`, { mode: 'continuous' }) },
+  ]
+  for (const { screen, start } of work) {
+    await page.evaluate('location.hash = "#/settings"')
+    await page.getByRole('heading', { name: 'Settings', level: 1 }).waitFor()
+    await start()
+    await page.reload()
+    await untilReady(page)
+    await eventually(`the screen ${screen}`, () => page.evaluate(`location.hash === "${screen}"`), 3000)
+    await stop(page).waitFor({ timeout: 3000 })
+    await stop(page).click()
+    const release = page.getByRole('alertdialog').getByRole('button')
+    await eventually(`the end of the work at ${screen}`, async () => {
+      if (await release.isEnabled({ timeout: 100 }).catch(() => false)) await release.click()
+      return !(await page.evaluate('sessionStorage.getItem("vantorel.robotics.arms.atWork")'))
+    })
+  }
+})
+
+test('neither a sign-out nor a crash of the page takes the stop away, and a dead backend is said to be one', async () => {
+  const { application, ask, shell, page, startRun } = await open('signed-in')
+  await using _ = application
+  await startRun()
+  await page.reload()
+  await stop(page).waitFor()
+  await stop(page).evaluate((element) => element.setAttribute('data-first', ''))
+  await page.getByRole('button', { name: /^Account/ }).click()
+  await page.getByRole('menuitem', { name: 'Log out' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
+  await page.getByRole('button', { name: 'Log in' }).waitFor()
+  expect(await page.locator('[data-first]').isVisible()).toBe(true)
+
+  const pages = () => application.mainLog().match(/finished loading frontend/g)!.length
+  const pagesBefore = pages()
+  const session = await page.context().newCDPSession(page)
+  session.send('Page.crash').catch(() => {}) // Nobody is left to answer.
+  await eventually('another page', () => pages() > pagesBefore)
+  const again = await shell.window()
+  await stop(again).waitFor({ timeout: 3000 })
+
+  for (const { pid } of application.backends()) process.kill(pid, 'SIGKILL')
+  const warning = again.getByText('An arm was at work and may still move. Stop it at the device itself.')
+  await warning.waitFor()
+  expect(
+    application
+      .mainLog()
+      .match(/quit guard updated active=\w+/g)
+      ?.at(-1),
+  ).toContain('true')
+  await again.getByRole('button', { name: 'Restart local service' }).click()
+  await again.locator('.page__screen').waitFor()
+  await warning.waitFor({ state: 'detached' })
+  const [{ status }] = await ask('GET /api/runs')
+  expect(status).toBe('failed')
+  await eventually('a window that may close', () =>
+    /active=false[^\n]*\n*$/.test(
+      application
+        .mainLog()
+        .match(/quit guard updated.*/g)
+        ?.at(-1) ?? '',
+    ),
+  )
+})
