@@ -1,8 +1,8 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { ApiError, api, describeApiErrorNotice, describeTaskErrorNotice } from '../../shared/api'
 import { type ActionJob, type ActionJobKind, actionJobIsTerminal, readActionJob } from '../../shared/arms/actionJob'
 import type { ActionRuntime } from '../../shared/arms/actionRuntime'
-import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
+import { useFollowed } from '../../shared/hooks/useFollowed'
 import { t } from '../../shared/i18n'
 import { dismissToast, pushErrorToast } from '../../shared/kit/toast'
 
@@ -27,42 +27,39 @@ export function useObservedActionJob(runtime: ActionRuntime | null, onEnd: () =>
   const unknownKind = runtime?.job.id && runtime.job.id !== observed?.job.id && KIND_BY_STATE[runtime.machineState]
   if (runtime && unknownKind) setObserved({ kind: unknownKind, job: runtime.job })
 
-  const latest = useRef({ observed, onEnd })
-  useEffect(() => {
-    latest.current = { observed, onEnd }
-  })
+  const news = useRef(0)
 
-  const keep = useCallback(({ kind, job }: ObservedActionJob) => {
+  function keep({ kind, job }: ObservedActionJob) {
+    news.current++
     setObserved({ kind, job })
     if (!actionJobIsTerminal(job)) return
     if (startedHere.current.delete(job.id) && job.outcome === 'failed') {
       const notice = describeTaskErrorNotice(job.record, t('status.error'))
       if (notice) pushErrorToast(notice, { key: toastKey(job.id) })
     }
-    latest.current.onEnd()
-  }, [])
+    onEnd()
+  }
 
-  const observe = useCallback(async () => {
-    const target = latest.current.observed
-    if (!target) return
-    const { kind, job } = target
-    const isOvertaken = () => latest.current.observed?.job.id !== job.id
-    try {
-      const read = kind === 'recording' ? api.getActionRecording : api.getActionPlayback
-      const answer = readActionJob(await read(job.id))
-      if (isOvertaken() || answer.id !== job.id) return
-      dismissToast(toastKey(job.id))
-      keep({ kind, job: answer })
-    } catch (error) {
-      if (isOvertaken()) return
-      pushErrorToast(describeApiErrorNotice(error), { key: toastKey(job.id) })
+  const { kind = 'recording', job } = observed ?? {}
+  useFollowed({
+    id: job && !actionJobIsTerminal(job) ? job.id : '',
+    intervalMs: 1000,
+    read: async (id) =>
+      readActionJob(await (kind === 'recording' ? api.getActionRecording : api.getActionPlayback)(id)),
+    onSeen(seen) {
+      if (seen.id !== job?.id) return
+      dismissToast(toastKey(seen.id))
+      keep({ kind, job: seen })
+    },
+    onFailure(error) {
+      pushErrorToast(describeApiErrorNotice(error), { key: toastKey(job?.id ?? '') })
       if (!(error instanceof ApiError) || error.status !== 404) return
       // It will never be found again.
       setObserved(null)
-      latest.current.onEnd()
-    }
-  }, [keep])
-  useSilentObservation(observed !== null && observed.job.id !== '' && !actionJobIsTerminal(observed.job), 1000, observe)
+      onEnd()
+    },
+    news,
+  })
 
   return {
     observed,

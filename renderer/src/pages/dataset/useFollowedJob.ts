@@ -1,6 +1,6 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import type { JsonObject } from '../../shared/api'
-import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
+import { useFollowed } from '../../shared/hooks/useFollowed'
 import { asRecord } from '../../shared/records/record'
 import { showActionFailure } from './dataActionFeedback'
 
@@ -14,10 +14,7 @@ interface FollowedJobOptions {
   onFailure?: (error: unknown) => void
 }
 
-/**
- * A job that the backend runs and this screen looks at now and then. An answer that something newer has overtaken is
- * dropped.
- */
+/** A job that the backend runs and this screen follows. */
 export function useFollowedJob({
   intervalMs,
   followedId,
@@ -26,34 +23,24 @@ export function useFollowedJob({
   onFailure = showActionFailure,
 }: FollowedJobOptions) {
   const [job, setJob] = useState<JsonObject | null>(null)
-  // Counted outside the drawing cycle, so that an answer knows whether it comes too late.
   const news = useRef(0)
-  const id = followedId(job)
-  const latest = useRef({ id, read, onSeen, onFailure })
-  useEffect(() => {
-    latest.current = { id, read, onSeen, onFailure }
-  })
-
   /** Takes what a command has answered, or what a list says. */
   const keep = useCallback((next: JsonObject | null) => {
     news.current++
     setJob(next)
   }, [])
 
-  const observe = useCallback(async () => {
-    const { id, read } = latest.current
-    const newsBefore = news.current
-    const isOvertaken = () => latest.current.id !== id || news.current !== newsBefore
-    try {
-      const seen = asRecord(await read(id))
-      if (isOvertaken()) return
+  useFollowed({
+    id: followedId(job),
+    intervalMs,
+    read: async (id) => asRecord(await read(id)),
+    onSeen(seen) {
       setJob(seen)
-      latest.current.onSeen(seen)
-    } catch (error) {
-      if (!isOvertaken()) latest.current.onFailure(error)
-    }
-  }, [])
-  useSilentObservation(id !== '', intervalMs, observe)
+      onSeen(seen)
+    },
+    onFailure,
+    news,
+  })
 
   return { job, keep }
 }

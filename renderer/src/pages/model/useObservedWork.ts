@@ -1,6 +1,6 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { describeApiError } from '../../shared/api'
-import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
+import { useFollowed } from '../../shared/hooks/useFollowed'
 
 export const OBSERVATION_INTERVAL_MS = 2500
 
@@ -13,35 +13,24 @@ interface ObservedWorkOptions<Seen> {
 
 type Outcome<Value> = { ok: true; value: Value } | { ok: false; message: string }
 
-/**
- * Looks at a piece of background work now and then, between the operator's own requests about it. Whatever something
- * newer has overtaken is dropped.
- */
+/** Follows a piece of background work between the operator's own requests about it. */
 export function useObservedWork<Seen>({ watchedId, read, onSeen }: ObservedWorkOptions<Seen>) {
   const [error, setError] = useState('')
-  // Kept outside the drawing cycle, so that an answer knows at once whether it comes too late.
   const generation = useRef(0)
   const requestPending = useRef(false)
-  const latest = useRef({ watchedId, read, onSeen })
-  useEffect(() => {
-    latest.current = { watchedId, read, onSeen }
-  })
-
-  const observe = useCallback(async () => {
-    if (requestPending.current) return
-    const { watchedId, read } = latest.current
-    const begun = generation.current
-    const isOvertaken = () => generation.current !== begun || latest.current.watchedId !== watchedId
-    try {
-      const seen = await read(watchedId)
-      if (isOvertaken()) return
+  useFollowed({
+    id: watchedId,
+    intervalMs: OBSERVATION_INTERVAL_MS,
+    read,
+    onSeen(seen) {
+      // What the operator has asked for decides.
+      if (requestPending.current) return
       setError('')
-      latest.current.onSeen(seen)
-    } catch (failure) {
-      if (!isOvertaken()) setError(describeApiError(failure))
-    }
-  }, [])
-  useSilentObservation(watchedId !== '', OBSERVATION_INTERVAL_MS, observe)
+      onSeen(seen)
+    },
+    onFailure: (failure) => requestPending.current || setError(describeApiError(failure)),
+    news: generation,
+  })
 
   /** Makes everything that is under way count no more. */
   const invalidate = useCallback(() => {
@@ -60,7 +49,7 @@ export function useObservedWork<Seen>({ watchedId, read, onSeen }: ObservedWorkO
       (failure) => ({ ok: false, message: describeApiError(failure) }),
     )
     if (generation.current !== begun) return null
-    requestPending.current = false
+    invalidate()
     return outcome
   }
 

@@ -6,7 +6,7 @@ import { type DeviceTask, taskRecord } from '../../../shared/arms/deviceTasks'
 import { rememberGoneWork } from '../../../shared/arms/goneWork'
 import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
 import { normalizedDeviceState } from '../../../shared/device/workflowRecords'
-import { useSilentObservation } from '../../../shared/hooks/useSilentObservation'
+import { useFollowed } from '../../../shared/hooks/useFollowed'
 import { pushErrorToast } from '../../../shared/kit/toast'
 import type { JsonObject } from '../../../shared/records/record'
 
@@ -97,33 +97,29 @@ export function useDeviceTaskObservation(
   onGone: () => unknown,
 ): ErrorNoticeData | null {
   const [failure, setFailure] = useState<{ id: string; notice: ErrorNoticeData } | null>(null)
-  const latest = useRef({ id, beforeEnd, onGone })
-  useEffect(() => {
-    latest.current = { id, beforeEnd, onGone }
-  })
-
-  const observe = useCallback(async () => {
-    const { id, beforeEnd, onGone } = latest.current
-    const newsBefore = news.current
-    const isOvertaken = () => latest.current.id !== id || news.current !== newsBefore
-    try {
+  useFollowed({
+    id,
+    intervalMs: 1000,
+    async read(id) {
       const record = taskRecord(task, await task.read(id))
-      if (isOvertaken() || task.idOf(record) !== id) return
       if (task.isOver(record)) await beforeEnd?.()
-      if (isOvertaken()) return
+      return record
+    },
+    onSeen(record) {
+      if (task.idOf(record) !== id) return
       keep(record)
       setFailure(null)
-    } catch (error) {
-      if (isOvertaken()) return
+    },
+    onFailure(error) {
       const notice = describeApiErrorNotice(error)
       if (notice.code !== task.goneCode) return setFailure({ id, notice })
       rememberGoneWork(id)
       keep(null)
       pushErrorToast(notice, { key: `device:gone:${id}` })
       onGone()
-    }
-  }, [task, keep, news])
-  useSilentObservation(id !== '', 1000, observe)
+    },
+    news,
+  })
 
   return failure !== null && failure.id === id ? failure.notice : null
 }

@@ -1,0 +1,39 @@
+import { type RefObject, useCallback, useEffect, useRef } from 'react'
+import { useSilentObservation } from './useSilentObservation'
+
+interface FollowOptions<Seen> {
+  /** What is followed; empty for nothing. */
+  id: string
+  intervalMs: number
+  read: (id: string) => Promise<Seen>
+  onSeen: (seen: Seen) => unknown
+  onFailure: (error: unknown) => unknown
+  /** Raised with all that is learned of it by other ways, such as the answer to a command. */
+  news: RefObject<number>
+}
+
+/**
+ * Looks again and again at something that the backend does. An answer that something newer has overtaken says how it was,
+ * not how it is, and is dropped.
+ */
+export function useFollowed<Seen>(options: FollowOptions<Seen>): void {
+  const latest = useRef(options)
+  useEffect(() => {
+    latest.current = options
+  })
+
+  const look = useCallback(async () => {
+    const { id, read, news } = latest.current
+    const newsBefore = news.current
+    const isOvertaken = () => latest.current.id !== id || news.current !== newsBefore
+    let seen: Seen
+    try {
+      seen = await read(id)
+    } catch (error) {
+      if (!isOvertaken()) latest.current.onFailure(error)
+      return
+    }
+    if (!isOvertaken()) latest.current.onSeen(seen)
+  }, [])
+  useSilentObservation(options.id !== '', options.intervalMs, look)
+}
