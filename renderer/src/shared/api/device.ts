@@ -4,7 +4,7 @@ import { downloadUrl } from './transfers'
 
 type ArmRole = 'leader' | 'follower'
 
-export const getSetup = () => get('/api/setup', PATIENTLY)
+export const getSetup = () => get('/api/setup', SOON)
 export const saveSetupProfile = (profile: JsonObject) => put('/api/setup/profile', profile, SOON)
 export const savePorts = (ports: { robot_port: string; leader_port: string }) => put('/api/setup/ports', ports, SOON)
 export const saveCamera = (binding: JsonObject) => put('/api/setup/camera', binding, SOON)
@@ -18,7 +18,7 @@ export const authorizeDevices = (sudoPassword: string) =>
 export const downloadSetupDiagnostics = () => downloadUrl('/api/setup/diagnostics/export')
 
 export const getSerialPorts = () => get('/api/setup/serial-ports', PATIENTLY)
-export const getCanRuntime = () => get('/api/setup/can-runtime')
+export const getCanRuntime = () => get('/api/setup/can-runtime', SOON)
 export const getCanInterfaces = ({ force = true } = {}) =>
   get(`/api/setup/can-interfaces${force ? '?force=true' : ''}`, PATIENTLY)
 export const ensureCanInterface = (channel: string) => post('/api/setup/can-interfaces/ensure', { channel })
@@ -27,7 +27,7 @@ export const persistServoCheck = (role: ArmRole, servos: { id: number; name: str
   post('/api/setup/servo-check', { role, servos })
 
 export const getCameras = () => get('/api/setup/cameras?probe=true', PATIENTLY)
-export const getCameraAccess = () => get('/api/setup/camera-access')
+export const getCameraAccess = () => get('/api/setup/camera-access', SOON)
 export const checkCameraStableIds = ({ thorough = false } = {}) =>
   get(`/api/setup/cameras/stable-id-check${thorough ? '?thorough=true' : ''}`, PATIENTLY)
 export const matchCameraFps = (request: JsonObject) => post('/api/setup/cameras/match-fps', request)
@@ -104,6 +104,6 @@ export const stopGravityCompensation = (sessionId: string) =>
 export const stopActiveGravityCompensation = () => post('/api/setup/gravity-compensation/stop-active', {}, BEFORE_ALL)
 
 export const getArmConnection = (projectId?: string) =>
-  get(`/api/setup/arm-connection${queryString({ project_id: projectId })}`, PATIENTLY)
+  get(`/api/setup/arm-connection${queryString({ project_id: projectId })}`, SOON)
 export const recheckArmConnection = (projectId?: string) =>
   post(`/api/setup/arm-connection/check${queryString({ project_id: projectId })}`)
