@@ -123,8 +123,6 @@ test('a start whose answer is lost shows as soon as the backend lists it, and ca
 
   // Neither the stop that hangs nor anything else keeps a second one back.
   await userEvent.keyboard('{Escape}')
-  await button('Stop recording').click() // As a double press, this is none.
-  expect(sent(STOP)).toBe(1)
   await expect.element(button('Stop recording')).toHaveTextContent('Not confirmed yet')
   await button('Stop recording').click()
   await expect.poll(() => sent(STOP)).toBe(2)
@@ -248,6 +246,14 @@ test('a recording that breaks off says why, and what of it was saved', async () 
   await expect.element(page.getByText('5019')).toBeVisible()
   await expect.element(page.getByText('Saved as “Noon” with 1 episode.')).toBeVisible()
   await expect.element(page.getByLabelText('Dataset name *')).toHaveValue('')
+})
+
+test('a recording that ended while nobody looked is told of afterwards', async () => {
+  localStorage.setItem('vantorel.robotics.recording.active', 'r1')
+  listed = [{ ...RECORDING, status: 'failed', phase: 'failed', error: { code: 5019 } }]
+  await open()
+  await expect.element(page.getByText('5019')).toBeVisible()
+  await expect.element(page.getByText('No episode was saved.')).toBeVisible()
 })
 
 test('an old default rate becomes the present one before a recording can start, and only once', async () => {

@@ -32,8 +32,9 @@ export function robotAnalyticsParams(setup: JsonObject) {
 /** Tells what became of a recording. True while a finished dataset is about to be handed over. */
 export function useRecordingOutcome({ work, setup, onEnded, onDatasetBuilt }: RecordingOutcomeOptions) {
   const t = useT()
-  const { activeId, startedId, state, find, look } = work
-  const lastActiveId = useRef('')
+  const { activeId, startedId, lastId, state, find, look } = work
+  // A recording that ended while the page or the backend was away is told, too.
+  const lastActiveId = useRef(lastId)
 
   const tellEnd = useEffectEvent(() => {
     const id = lastActiveId.current

@@ -153,7 +153,10 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
 
   const offersStop = (atWork && !held && !marks.isStopped(active)) || unseen
   const hasForceStop = active?.force_stop_available === true || active?.forceStopAvailable === true
-  const readout = runReadout({ state, starting, startable: obstacle === null, unavailable: situation.unavailable }, t)
+  const readout = runReadout(
+    { state, lastId: work.lastId, starting, startable: obstacle === null, unavailable: situation.unavailable },
+    t,
+  )
   const takesTask = runStatus(active) === 'running' && runPolicyUsesLanguage(active)
   const leftover = !atWork && runSupportsReconnect(detailRun) && !marks.isStopped(detailRun) ? detailRun : null
   const instruction = active ? runTaskText(active) : runPolicyUsesLanguage(situation.model) ? draft.taskText.trim() : ''

@@ -192,6 +192,8 @@ export function useLiveWork(options: LiveWorkOptions) {
   return {
     state,
     activeId,
+    /** What had the arms last, also before the page was loaded. */
+    lastId: state.lastActiveId || rememberedId,
     /** The work that may have the arms, while nothing can be read. */
     unseenId: isKnown ? '' : rememberedId,
     held,
