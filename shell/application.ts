@@ -6,7 +6,7 @@ import { createExternalBackendRecovery } from './backend/backend-health'
 import { localBackendCertificateVerifyResult } from './backend/backend-http'
 import { createBackendMaintenance } from './backend/backend-maintenance'
 import { type BackendStartResult, createBackendStatus } from './backend/backend-startup-status'
-import { fetchActiveStorageTasks, rebuildResourceIndex } from './backend/backend-storage-requests'
+import { fetchActiveStorageTasks, rebuildResourceIndexForDataMigration } from './backend/backend-storage-requests'
 import { createBackendSupervisor, readBackendSettings } from './backend/backend-supervisor'
 import { createPortOwnership } from './backend/port-ownership'
 import { createDataFolder } from './data-folder/data-folder'
@@ -252,7 +252,7 @@ export function createApplication({
     },
     stopBackend: maintenance.stopBackend,
     startBackend: () => maintenance.startBackend({ failedPhase: 'data-migration-restart-failed' }),
-    rebuildIndex: () => rebuildResourceIndex(backend.sidecarBaseUrl),
+    rebuildIndex: () => rebuildResourceIndexForDataMigration(backend.sidecarBaseUrl),
     moveEnded: maintenance.reportIfStopped,
     log,
   })

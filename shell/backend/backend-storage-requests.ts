@@ -16,7 +16,9 @@ export async function fetchActiveStorageTasks(baseUrl: string): Promise<JsonReco
 /** Reading everything that a large data folder holds takes its time. */
 const REBUILD_TIMEOUT_MS = 30 * 60_000
 
-export async function rebuildResourceIndex(baseUrl: string): Promise<{ ok: true } | { ok: false; error: string }> {
+export async function rebuildResourceIndexForDataMigration(
+  baseUrl: string,
+): Promise<{ ok: true } | { ok: false; error: string }> {
   try {
     const url = new URL('/api/storage/resource-index/rebuild', baseUrl).href
     const answer = await backendFetch(url, { method: 'POST', timeout: REBUILD_TIMEOUT_MS })

@@ -92,13 +92,18 @@ export type Reselection =
   | ({ ok: true; needsConfirmation: boolean } & ConfirmedRoot)
   | { ok: false; reason: 'marker_missing' | 'old_root' | 'marker_mismatch' | 'not_writable'; dataRoot: string }
 
-/** Judges a folder that the operator picked; the data folder may also lie in it. */
+/** The operator may also pick the folder that holds the data folder. */
+function locateMarkedRoot(picked: string): string {
+  const candidates = [picked, join(picked, PRODUCT_DIRECTORY), join(picked, DEFAULT_DATA_DIRECTORY)]
+  return candidates.find((folder) => readMarker(folder).rootId) ?? picked
+}
+
+/** Judges a folder that the operator picked. */
 export function validateReselectedRoot(
   picked: string,
   { expectedRootId, pendingCleanup }: Pick<UnavailableRoot, 'expectedRootId' | 'pendingCleanup'>,
 ): Reselection {
-  const candidates = [picked, join(picked, PRODUCT_DIRECTORY), join(picked, DEFAULT_DATA_DIRECTORY)]
-  const dataRoot = candidates.find((folder) => readMarker(folder).rootId) ?? picked
+  const dataRoot = locateMarkedRoot(picked)
   const { rootId } = readMarker(dataRoot)
   if (!rootId) return { ok: false, reason: 'marker_missing', dataRoot }
   if (rootId === pendingCleanup?.root_id) return { ok: false, reason: 'old_root', dataRoot }

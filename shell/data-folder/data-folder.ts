@@ -55,6 +55,9 @@ interface Dependencies extends DataMigratorProcess {
   log: (message: string) => void
 }
 
+/** One search over the logs finds everything about a move. */
+const USER_DATA_MIGRATION_LOG_PREFIX = '[user-data-migration]'
+
 /** The page has this code's text in the operator's language. */
 const INDEX_OUTDATED: StartupNotice = {
   level: 'error',
@@ -65,7 +68,7 @@ const INDEX_OUTDATED: StartupNotice = {
 /** Knows where the data is: confirms the folder at the start, and moves it when the operator wants it elsewhere. */
 export function createDataFolder(dependencies: Dependencies) {
   const { managed, runtime, layout, status } = dependencies
-  const log = (message: string) => dependencies.log(`[user-data-migration] ${message}`)
+  const logDataMigration = (message: string) => dependencies.log(`${USER_DATA_MIGRATION_LOG_PREFIX} ${message}`)
   let switchedMove: MoveJournal | null = null
   let cleaner: OldRootCleaner | null = null
   let migrator: DataMigrator | null = null
@@ -75,7 +78,8 @@ export function createDataFolder(dependencies: Dependencies) {
   const files = () => dataLocationFiles(layout())
 
   function clearInterruptedTransaction() {
-    if (clearLegacyActiveTransaction(layout().manifestPath)) log('已清除旧迁移引擎残留的 active_transaction_id')
+    if (clearLegacyActiveTransaction(layout().manifestPath))
+      logDataMigration('已清除旧迁移引擎残留的 active_transaction_id')
   }
 
   async function acquireLease() {
@@ -83,17 +87,17 @@ export function createDataFolder(dependencies: Dependencies) {
     const manifest = readRecord(manifestPath)
     const processBirth = currentShellProcessBirth
     const lease = await acquireMaintenanceLease({ stateRoot, manifest, processBirth, ownerId: 'data-migration' })
-    log(`maintenance lease taken ${lease.lease.lease_id}`)
+    logDataMigration(`maintenance lease taken ${lease.lease.lease_id}`)
     return {
       release() {
-        releaseMaintenanceLease(lease, log)
-        log(`maintenance lease released ${lease.lease.lease_id}`)
+        releaseMaintenanceLease(lease, logDataMigration)
+        logDataMigration(`maintenance lease released ${lease.lease.lease_id}`)
       },
     }
   }
 
   const oldRootCleaner = () => {
-    cleaner ??= createOldRootCleaner(files(), log)
+    cleaner ??= createOldRootCleaner(files(), logDataMigration)
     return cleaner
   }
 
@@ -104,12 +108,12 @@ export function createDataFolder(dependencies: Dependencies) {
       cleaner: oldRootCleaner(),
       acquireLease,
       applyDataRoot: dependencies.activateDataRoot,
-      log,
+      log: logDataMigration,
     })
     return migrator
   }
 
-  const pushProgress = (progress: DataMigrationProgress) =>
+  const sendDataMigrationProgress = (progress: DataMigrationProgress) =>
     dependencies.mainWindow()?.push('onDataMigrationProgress', progress)
 
   const isMoving = () => migrator?.isRunning() ?? false
@@ -127,29 +131,29 @@ export function createDataFolder(dependencies: Dependencies) {
   }
 
   async function confirmDataRoot(): Promise<ConfirmedRoot | null> {
-    const recovery = await recoverInterruptedMigration(files(), log)
+    const recovery = await recoverInterruptedMigration(files(), logDataMigration)
     let found = resolveStartupDataLocation(files())
     if (recovery.action === 'resume_switched') {
       if (found.mode === 'managed') {
         switchedMove = recovery.journal
       } else if (!recovery.journal.in_use) {
         const reason = found.mode === 'unavailable' ? found.reason : found.mode
-        log(`数据迁移恢复：新目录不可用，撤回到旧目录 reason=${reason}`)
-        await rollbackMigration(files(), recovery.journal, log)
+        logDataMigration(`数据迁移恢复：新目录不可用，撤回到旧目录 reason=${reason}`)
+        await rollbackMigration(files(), recovery.journal, logDataMigration)
         found = resolveStartupDataLocation(files())
       }
     }
     if (found.mode === 'managed') return found
     if (found.mode === 'first-start') {
-      log(`数据目录首次初始化 path=${found.dataRoot}`)
+      logDataMigration(`数据目录首次初始化 path=${found.dataRoot}`)
       return initializeFirstStart(files())
     }
-    log(`数据目录不可用 reason=${found.reason} path=${found.lastKnownRoot ?? '<unknown>'}`)
+    logDataMigration(`数据目录不可用 reason=${found.reason} path=${found.lastKnownRoot ?? '<unknown>'}`)
     const { messageBox, chooseFolder, locale } = runtime
-    return promptForDataRoot(found, { messageBox, chooseFolder, locale, files: files(), log })
+    return promptForDataRoot(found, { messageBox, chooseFolder, locale, files: files(), log: logDataMigration })
   }
 
-  function snapshot(): DataLocation {
+  function dataLocationSnapshot(): DataLocation {
     let blockedReason: DataMigrationErrorCode | null = null
     if (!managed) blockedReason = dependencies.platform === 'win32' ? 'env_override' : 'unsupported_platform'
     else if (!dependencies.hasBackendRuntime()) blockedReason = 'runtime_unavailable'
@@ -171,7 +175,7 @@ export function createDataFolder(dependencies: Dependencies) {
         try {
           clearInterruptedTransaction()
         } catch (error) {
-          log(`清除旧迁移引擎残留标记失败（不影响启动） error=${messageOf(error)}`)
+          logDataMigration(`清除旧迁移引擎残留标记失败（不影响启动） error=${messageOf(error)}`)
         }
         return true
       }
@@ -185,9 +189,9 @@ export function createDataFolder(dependencies: Dependencies) {
         recordDataLocationBackup(layout().manifestPath, confirmed)
         clearInterruptedTransaction()
       } catch (error) {
-        log(`数据目录备份写入清单失败（不影响启动） error=${messageOf(error)}`)
+        logDataMigration(`数据目录备份写入清单失败（不影响启动） error=${messageOf(error)}`)
       }
-      log(`数据目录已确认 path=${confirmed.dataRoot}`)
+      logDataMigration(`数据目录已确认 path=${confirmed.dataRoot}`)
       return true
     },
 
@@ -198,14 +202,14 @@ export function createDataFolder(dependencies: Dependencies) {
         if (ready)
           oldRootCleaner()
             .run()
-            .catch((reason) => log(`old data folder was not cleaned up: ${messageOf(reason)}`))
+            .catch((reason) => logDataMigration(`old data folder was not cleaned up: ${messageOf(reason)}`))
         return
       }
       const journal = switchedMove
       switchedMove = null
       if (!ready && journal.in_use) return // Only the next start can go on with it.
       const move = ensureDataMigrator()
-      if (ready) keepNewFolder(files(), journal, log)
+      if (ready) keepNewFolder(files(), journal, logDataMigration)
       const work: Promise<Partial<MoveResult>> = ready
         ? move.resume(journal)
         : move
@@ -218,10 +222,10 @@ export function createDataFolder(dependencies: Dependencies) {
       work.then(
         (result) => {
           const { ok, code = null } = result as { ok?: boolean; code?: string | null }
-          log(`数据迁移恢复收尾结果 ${JSON.stringify({ ok, code })}`)
-          if (ok === false) pushProgress({ phase: 'rebuilding', notice: INDEX_OUTDATED })
+          logDataMigration(`数据迁移恢复收尾结果 ${JSON.stringify({ ok, code })}`)
+          if (ok === false) sendDataMigrationProgress({ phase: 'rebuilding', notice: INDEX_OUTDATED })
         },
-        (reason) => log(`数据迁移恢复收尾异常 error=${traceOf(reason)}`),
+        (reason) => logDataMigration(`数据迁移恢复收尾异常 error=${traceOf(reason)}`),
       )
     },
 
@@ -229,15 +233,15 @@ export function createDataFolder(dependencies: Dependencies) {
     blockQuitDuringDataMigration(event: Preventable): boolean {
       if (!isMoving()) return false
       event.prevent()
-      log('quit refused while the data folder moves')
+      logDataMigration('quit refused while the data folder moves')
       dependencies.mainWindow()?.push('onQuitBlocked', { reason: 'data_migration', attempt: 1, forceNext: false })
       return true
     },
 
-    getDataLocation: snapshot,
+    getDataLocation: dataLocationSnapshot,
 
     async chooseDataMigrationTarget(payload: unknown): Promise<DataMigrationTarget | DataMigrationRefusal> {
-      const { blockedReason, dataRoot: currentRoot } = snapshot()
+      const { blockedReason, dataRoot: currentRoot } = dataLocationSnapshot()
       if (blockedReason) return { ok: false, code: blockedReason }
       if (isMoving()) return { ok: false, code: 'migration_running' }
       const { title } = asRecord(payload)
@@ -251,10 +255,10 @@ export function createDataFolder(dependencies: Dependencies) {
       try {
         const checked = await ensureDataMigrator().preflight(target)
         lastChosenMigrationTarget = checked.ok ? target : null
-        log(`target chosen target=${target} ok=${checked.ok} code=${checked.ok ? '' : checked.code}`)
+        logDataMigration(`target chosen target=${target} ok=${checked.ok} code=${checked.ok ? '' : checked.code}`)
         return { ...checked, target, currentRoot }
       } catch (error) {
-        log(`target could not be checked: ${traceOf(error)}`)
+        logDataMigration(`target could not be checked: ${traceOf(error)}`)
         return { ok: false, code: 'unexpected', detail: { error: messageOf(error) }, target }
       }
     },
@@ -263,18 +267,18 @@ export function createDataFolder(dependencies: Dependencies) {
       const wanted = String(asRecord(payload).target ?? '')
       const target = lastChosenMigrationTarget
       if (!target || !wanted || !samePath(wanted, target)) {
-        log(`move refused: wanted=${wanted} checked=${target ?? '<none>'}`)
+        logDataMigration(`move refused: wanted=${wanted} checked=${target ?? '<none>'}`)
         return { ok: false, code: 'invalid_target' }
       }
       if (isMoving()) {
-        log('move refused: another one is running')
+        logDataMigration('move refused: another one is running')
         return { ok: false, code: 'migration_running' }
       }
       try {
-        const result = await whileFrozen(() => ensureDataMigrator().start(target, pushProgress))
+        const result = await whileFrozen(() => ensureDataMigrator().start(target, sendDataMigrationProgress))
         return result.ok ? result : { ...result, currentRoot: layout().dataRoot }
       } catch (error) {
-        log(`move failed: ${traceOf(error)}`)
+        logDataMigration(`move failed: ${traceOf(error)}`)
         return { ok: false, code: 'unexpected', detail: { error: messageOf(error) } }
       } finally {
         lastChosenMigrationTarget = null

@@ -8,7 +8,10 @@ import { asRecord, INVALID, type Read, readJsonObject } from '../system/json-rec
 import { atomicWriteJson } from '../system/replace-file'
 
 export const MARKER_FILE = '.vantorel-data-root.json'
+const DATA_LOCATION_FILE = 'data-location.json'
+const JOURNAL_FILE = 'data-migration-journal.json'
 export const DEFAULT_DATA_DIRECTORY = 'backend-storage'
+
 /** On Windows the operator may keep the data folder on another drive, so it is confirmed before anything uses it. */
 export function managedDataLocationEnabled(
   platform: NodeJS.Platform = process.platform,
@@ -24,8 +27,8 @@ export function dataLocationFiles({ manifestPath, userDataRoot }: StorageLayout)
     localRoot,
     roamingRoot: userDataRoot,
     manifestPath,
-    locationPath: join(localRoot, 'data-location.json'),
-    journalPath: join(localRoot, 'data-migration-journal.json'),
+    locationPath: join(localRoot, DATA_LOCATION_FILE),
+    journalPath: join(localRoot, JOURNAL_FILE),
     defaultDataRoot: join(userDataRoot, DEFAULT_DATA_DIRECTORY),
   }
 }
@@ -42,6 +45,7 @@ export interface DataLocationRecord extends LocationEntry {
   /** The folder from before the last move, until it is deleted. */
   pending_cleanup: LocationEntry | null
 }
+
 const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
 /** Whoever writes one of these records must not go on before it is on the disk. */

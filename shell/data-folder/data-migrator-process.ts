@@ -41,7 +41,10 @@ interface Dependencies {
 
 /** Runs the backend's own program for sizing and copying a data folder. */
 export function createDataMigratorProcess({ context, logsRoot, log }: Dependencies) {
-  function run(args: [command: string, ...string[]], { onSpawn, onEvent }: Hooks = {}): Promise<Outcome> {
+  function runDataMigratorProcess(
+    args: [command: string, ...string[]],
+    { onSpawn, onEvent }: Hooks = {},
+  ): Promise<Outcome> {
     const [name] = args
     const backend = context()
     if (!backend) {
@@ -112,7 +115,7 @@ export function createDataMigratorProcess({ context, logsRoot, log }: Dependenci
 
   return {
     async measureSource(source: string): Promise<{ bytes: number; error: MigratorError | null }> {
-      const outcome = await run(['measure', '--source', source])
+      const outcome = await runDataMigratorProcess(['measure', '--source', source])
       const { last } = outcome
       if (last.event !== 'measured') return { bytes: 0, error: errorOf(outcome, 'measure_failed') }
       return { bytes: Number(last.bytes) || 0, error: last.error ? errorOf(outcome, 'measure_failed') : null }
@@ -123,7 +126,7 @@ export function createDataMigratorProcess({ context, logsRoot, log }: Dependenci
       hooks: Hooks,
     ): Promise<{ ok: true } | { ok: false; error: MigratorError }> {
       const folders = ['--source', source, '--staging', staging, '--final', target]
-      const outcome = await run(['copy', ...folders, '--parent-pid', String(process.pid)], hooks)
+      const outcome = await runDataMigratorProcess(['copy', ...folders, '--parent-pid', String(process.pid)], hooks)
       return outcome.ok ? { ok: true } : { ok: false, error: errorOf(outcome, 'copy_failed') }
     },
   }

@@ -47,35 +47,44 @@ const WINDOWS_PROCESS_LIST =
   '[Console]::OutputEncoding = [Text.Encoding]::UTF8; ' +
   'Get-CimInstance Win32_Process | ForEach-Object { "$($_.ProcessId) $($_.CommandLine)" }'
 
-/**
- * Copying programs of that move, also one that the shell had no time to note down. An identifier that another program
- * has got since is never ours.
- */
-async function runningMigrators({ migrator_pid, staging_root }: MoveJournal): Promise<number[]> {
-  const [command, args] =
+/** Every process with its command line. */
+async function runningProcesses(): Promise<{ pid: number; command: string }[]> {
+  const [program, ...args] =
     process.platform === 'win32'
-      ? ['powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', WINDOWS_PROCESS_LIST]]
-      : ['ps', ['-A', '-ww', '-o', 'pid=,command=']]
-  const { stdout } = await runCommandCapture(command as string, args as string[], { timeout: 15_000 })
-  return stdout.split('\n').flatMap((line) => {
-    const pid = Number.parseInt(line, 10)
-    const ours = line.includes(MIGRATOR_MODULE) && (pid === migrator_pid || line.includes(staging_root))
-    return ours ? [pid] : []
-  })
+      ? ['powershell.exe', '-NoProfile', '-NonInteractive', '-Command', WINDOWS_PROCESS_LIST]
+      : ['ps', '-A', '-ww', '-o', 'pid=,command=']
+  const { stdout } = await runCommandCapture(program!, args, { timeout: 15_000 })
+  return stdout.split('\n').map((command) => ({ pid: Number.parseInt(command, 10), command }))
 }
 
+/** A number that another program has got since is never ours. */
+export async function inspectMigratorProcess(pid: number): Promise<{ alive: boolean; ours: boolean }> {
+  const found = (await runningProcesses()).find((process) => process.pid === pid)
+  return { alive: found !== undefined, ours: found?.command.includes(MIGRATOR_MODULE) ?? false }
+}
+
+/** The copying program of a shell that had no time to note its number. */
+async function findMigrator(stagingRoot: string): Promise<number | null> {
+  const found = (await runningProcesses()).find(
+    ({ command }) => command.includes(MIGRATOR_MODULE) && command.includes(stagingRoot),
+  )
+  return found?.pid ?? null
+}
+
+/** The next look tells whether it is gone. */
+const killProcessTree = (pid: number) => signalProcess(pid, 'SIGKILL').catch(() => {})
+
 /** While a migrator runs, its folders must not be touched. */
-async function ensureMigratorStopped(journal: MoveJournal, log: Log): Promise<boolean> {
-  if (journal.phase === 'preparing') return true
+async function ensureMigratorStopped({ migrator_pid, staging_root }: MoveJournal, log: Log): Promise<boolean> {
+  const pid = migrator_pid || (await findMigrator(staging_root))
+  if (!pid) return true
   for (let kills = 0; kills < MAX_KILLS; kills += 1) {
-    const pids = await runningMigrators(journal)
-    if (pids.length === 0) return true
-    if (kills === 0) log(`数据迁移恢复：上次的迁移进程仍在运行，结束它 pid=${pids}`)
-    // The next look tells whether they are gone.
-    await Promise.allSettled(pids.map((pid) => signalProcess(pid, 'SIGKILL')))
+    if (!(await inspectMigratorProcess(pid)).ours) return true
+    if (kills === 0) log(`数据迁移恢复：上次的迁移进程仍在运行，结束它 pid=${pid}`)
+    await killProcessTree(pid)
     await pause(500)
   }
-  log(`数据迁移恢复：迁移进程无法结束，本次先不删除临时文件夹 migration=${journal.migration_id}`)
+  log(`数据迁移恢复：迁移进程无法结束，本次先不删除临时文件夹 pid=${pid}`)
   return false
 }
 

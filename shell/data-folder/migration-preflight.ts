@@ -13,7 +13,8 @@ export const RESERVE_BYTES = 1024 ** 3
 /** For the paths of the data below its folder. */
 const CONTENT_PATH_RESERVE_CHARS = 100
 
-export const stagingPathFor = (target: string) => `${target}.migrating`
+const STAGING_SUFFIX = '.migrating'
+export const stagingPathFor = (target: string) => target + STAGING_SUFFIX
 export const targetTooDeepForContent = (target: string) => target.length + CONTENT_PATH_RESERVE_CHARS > MAX_PATH_CHARS
 
 export type Refused = DataMigrationRefusal
