@@ -30,21 +30,33 @@ function refuseBeside(pid) {
  * Each start leaves a file with its process in its name, and the oldest one goes on.
  */
 export function refuseSecondStart(environment = process.env) {
+  try {
+    const older = olderStart(portOf(environment))
+    if (older) refuseBeside(older)
+  } catch (error) {
+    // Without a folder for temporary files the start goes on all the same.
+    console.warn(`Whether another start is under way cannot be seen: ${error.message}`)
+  }
+}
+
+function olderStart(port) {
   const folder = tmpdir()
-  const prefix = `vantorel-start-${process.getuid?.() ?? 'user'}-${portOf(environment)}-`
+  const prefix = `vantorel-start-${process.getuid?.() ?? 'user'}-${port}-`
   const own = join(folder, `${prefix}${process.pid}`)
   writeFileSync(own, '')
   process.once('exit', () => rmSync(own, { force: true }))
-  const since = statSync(own).mtimeMs
+  const { uid, mtimeMs: since } = statSync(own)
   for (const name of readdirSync(folder).filter((file) => file.startsWith(prefix))) {
     const pid = Number(name.slice(prefix.length))
     if (pid === process.pid) continue
     const file = join(folder, name)
-    const begun = statSync(file, { throwIfNoEntry: false })?.mtimeMs
-    if (begun === undefined) continue // It has just ended.
+    const other = statSync(file, { throwIfNoEntry: false })
+    if (other?.uid !== uid) continue // It has just ended, or is a stranger's.
+    const begun = other.mtimeMs
     if (!isWorkbench(pid)) rmSync(file, { force: true })
-    else if (begun < since || (begun === since && pid < process.pid)) refuseBeside(pid)
+    else if (begun < since || (begun === since && pid < process.pid)) return pid
   }
+  return null
 }
 
 /** Stops here when another program, or an open workbench, holds the backend's port. */
