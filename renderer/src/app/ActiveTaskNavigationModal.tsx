@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useState } from 'react'
 import {
   cancelPendingActiveTaskNavigation,
   stopActiveTaskAndLeave,
@@ -6,7 +6,6 @@ import {
 } from '../shared/arms/activeTaskNavigation'
 import { useT } from '../shared/i18n'
 import { ConfirmDialog } from '../shared/kit/ConfirmDialog'
-import { isComposingKeyboardEvent } from '../shared/kit/keyboard'
 
 /** Asks before a running task is left: it is stopped first, or the operator stays. */
 export function ActiveTaskNavigationModal() {
@@ -35,18 +34,6 @@ function StopTaskDialog({ task, bodyKey = 'navigationGuard.body' }: StopTaskDial
     setStopFailed(!(await stopActiveTaskAndLeave()))
     setBusy(false)
   }
-
-  // Of all dialogs only this one: beneath it may lie the task's own, with its stop button.
-  const stayOnEscape = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || isComposingKeyboardEvent(event)) return
-    event.preventDefault()
-    if (!busy) cancelPendingActiveTaskNavigation()
-  })
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => stayOnEscape(event)
-    window.addEventListener('keydown', listener, true)
-    return () => window.removeEventListener('keydown', listener, true)
-  }, [])
 
   return (
     <ConfirmDialog

@@ -43,7 +43,9 @@ export function Dropdown({
     if (!root.current?.contains(event.target as Node)) onClose()
   })
   const closeOnEscape = useEffectEvent((event: globalThis.KeyboardEvent) => {
-    if (event.key === 'Escape') onClose()
+    if (event.key !== 'Escape') return
+    event.preventDefault() // A dialog below the menu stays.
+    onClose()
   })
 
   useEffect(() => {

@@ -144,6 +144,16 @@ describe('a dialog', () => {
     expect(onClose).toHaveBeenCalledOnce()
   })
 
+  test('stays when Escape answers the one above it', async () => {
+    const closed = vi.fn()
+    await render([
+      <Modal key="below" title="below" onClose={() => closed('below')} />,
+      <Modal key="above" title="above" onClose={() => closed('above')} />,
+    ])
+    await userEvent.keyboard('{Escape}')
+    expect(closed.mock.calls).toEqual([['above']])
+  })
+
   test('stays when Escape ends the editing of a name inside', async () => {
     const onClose = vi.fn()
     const labels = { ariaLabel: 'name', editLabel: 'edit', saveLabel: 'save', cancelLabel: 'cancel' }

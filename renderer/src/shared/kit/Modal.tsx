@@ -5,7 +5,7 @@ import { useT } from '../i18n'
 import { IconButton } from './Button'
 import { classNames } from './classNames'
 import { isComposingKeyboardEvent } from './keyboard'
-import { useDialogFocus } from './openDialogs'
+import { isTopDialog, useDialogFocus } from './openDialogs'
 
 export interface ModalProps {
   title: ReactNode
@@ -44,7 +44,9 @@ export function Modal({
   const closeOnEscape = useEffectEvent((event: KeyboardEvent) => {
     // An editor inside that took the key for itself has prevented its default.
     if (event.key !== 'Escape' || event.defaultPrevented || isComposingKeyboardEvent(event)) return
-    if (dismissible) onClose()
+    if (!dismissible || !isTopDialog(container.current)) return
+    event.preventDefault()
+    onClose()
   })
   useEffect(() => {
     const listener = (event: KeyboardEvent) => closeOnEscape(event)

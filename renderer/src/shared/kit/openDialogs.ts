@@ -73,6 +73,9 @@ function returnFocus(opener: HTMLElement | null): void {
   headline.focus({ preventScroll: true })
 }
 
+/** Escape answers this dialog, and none below. */
+export const isTopDialog = (container: HTMLElement | null) => topDialog()?.container === container
+
 /** The last one of the highest layer; the layer is that of the dialog's backdrop. */
 function topDialog(): OpenDialog | undefined {
   const layer = ({ container }: OpenDialog) => Number(getComputedStyle(container.parentElement!).zIndex) || 0
