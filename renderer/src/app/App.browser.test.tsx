@@ -13,6 +13,7 @@ import { setLanguage } from '../shared/i18n'
 import { Modal } from '../shared/kit/Modal'
 import { dismissToast } from '../shared/kit/toast'
 import { App } from './App'
+import { ErrorBoundary } from './ErrorBoundary'
 import '../styles/tokens.css'
 import '../styles/base.css'
 import '../styles/components.css'
@@ -168,6 +169,37 @@ describe('the backend', () => {
     await button('Export startup diagnostics').click()
     await expect.element(page.getByText(told)).toBeVisible()
   })
+})
+
+test('while nobody can tell what has the arms, the screen says so, and the arm’s own opens with the answer', async () => {
+  connect(READY)
+  backend.answers['GET /api/runs'] = refusal(1000)
+  await open('#/settings')
+  await expect.element(heading('Settings')).toBeVisible()
+  const notice = page.getByText('It is not known yet whether an arm is at work.')
+  await expect.element(notice).toBeVisible()
+  const length = window.history.length
+  backend.answers['GET /api/runs'] = [{ run_id: 'r', status: 'running' }]
+  await expect.element(button('Stop').first()).toBeVisible()
+  expect([window.location.hash, window.history.length]).toEqual(['#/run', length])
+  await expect.element(notice).not.toBeInTheDocument()
+})
+
+function Broken(): never {
+  throw new Error('broken')
+}
+
+test('an error while a screen is drawn leaves what stands around it', async () => {
+  connect(READY)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await render([
+    <h1 key="frame">Frame</h1>,
+    <ErrorBoundary key="screen">
+      <Broken />
+    </ErrorBoundary>,
+  ])
+  await expect.element(heading('Frame')).toBeVisible()
+  await expect.element(button('Reload')).toBeVisible()
 })
 
 describe('a running task', () => {

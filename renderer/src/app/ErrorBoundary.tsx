@@ -1,6 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
 import { Component, type ReactNode } from 'react'
 import { reloadHeldPage } from '../shared/arms/quitGuard'
+import { useWindowHolder } from '../shared/arms/useQuitGuard'
 import { useT } from '../shared/i18n'
 import { Button } from '../shared/kit/Button'
 
@@ -19,10 +20,16 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, { failed: 
 
 function FailedScreen() {
   const t = useT()
+  const armWasAtWork = useWindowHolder() !== null
   return (
     <section className="failed-screen" role="alert">
       <TriangleAlert aria-hidden />
       <h1>{t('navigationGuard.screenFailed')}</h1>
+      {armWasAtWork && (
+        <p className="notice" data-tone="bad">
+          {t('navigationGuard.armMayMove')}
+        </p>
+      )}
       <p>{t('navigationGuard.screenFailedBody')}</p>
       <Button variant="primary" data-autofocus onClick={reloadHeldPage}>
         {t('navigationGuard.screenReload')}

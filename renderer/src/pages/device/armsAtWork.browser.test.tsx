@@ -6,6 +6,7 @@ import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { dismissToast } from '../../shared/kit/toast'
+import { notifyActiveProjectChanged } from '../../shared/projectEvents'
 import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
 import { DevicePage } from './DevicePage'
 
@@ -240,6 +241,23 @@ test('arms that nobody can see any more are said to be unseen, and seen again', 
   await expect.element(button('Stop teleop')).toBeEnabled()
   answers['GET /api/setup/verify-motion/v1'] = MOVING
   await expect.element(notice, { timeout: 3000 }).not.toBeInTheDocument()
+})
+
+test('another project takes the stop away only when the arms rest', async () => {
+  answers['GET /api/setup/verify-motion/active'] = MOVING
+  answers['GET /api/setup/verify-motion/v1'] = MOVING
+  const { requests } = await open()
+  await shows('Teleop running')
+  const stop = button('Stop teleop').element()
+  const projectReads = () => requests.filter((operation) => operation === 'GET /api/projects/active').length
+  const readsBefore = projectReads()
+  notifyActiveProjectChanged('p2')
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect([stop.isConnected, projectReads()]).toEqual([true, readsBefore])
+  answers['GET /api/setup/verify-motion/active'] = {}
+  answers['GET /api/setup/verify-motion/v1'] = { ...MOVING, status: 'completed', phase: 'completed' }
+  await expect.poll(projectReads).toBeGreaterThan(readsBefore)
+  expect(stop.isConnected).toBe(false)
 })
 
 test('a task that the backend no longer knows does not look like a running one', async () => {
