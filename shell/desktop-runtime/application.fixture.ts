@@ -39,6 +39,7 @@ const window = await runtime.openWindow({
   onRequest: () => null,
   onNotice() {},
   acceptCertificate: () => false,
+  patienceMs: () => 15_000,
   openRequested() {},
 })
 window.on('closed', () => note('closed'))

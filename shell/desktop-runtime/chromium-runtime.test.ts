@@ -4,6 +4,7 @@ import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { generate } from 'selfsigned'
@@ -83,6 +84,7 @@ async function openWindow({ onTestFinished }: TestContext, changes: Partial<Wind
       },
       onNotice: (member, payload) => received.push([member, payload]),
       acceptCertificate: () => false,
+      patienceMs: () => 15_000,
       openRequested: (url) => opened.push(url),
       ...changes,
     },
@@ -96,7 +98,7 @@ async function openWindow({ onTestFinished }: TestContext, changes: Partial<Wind
     },
     quitRequests: () => 0,
     gone() {},
-    hung() {},
+    hung: async () => {},
   })
   onTestFinished(() => started.end())
 
@@ -339,17 +341,23 @@ test.concurrent('the page that the browser was started with is taken over as it 
   expect(await inPage('typeof sameDocument')).toBe('undefined')
 })
 
-test.concurrent('a page stuck in its own script is brought back', async (context) => {
-  const { expect } = context
-  const { window, inPage } = await openWindow(context)
-  await window.load(writePage('<script>loaded = Date.now()</script>'))
-  const before = await inPage('loaded')
-  await inPage('void setTimeout(() => { for (;;); })')
-  // What comes before the loop cannot interrupt it.
-  await new Promise((resolve) => setTimeout(resolve, 500))
-  window.interruptAndReload()
-  await expect.poll(() => inPage('loaded'), soon).not.toBe(before)
-})
+test.concurrent.for(['a script of its own', 'its process'])(
+  'a page stuck in %s is brought back',
+  async (where, context) => {
+    const { expect } = context
+    const { window, inPage, browser } = await openWindow(context)
+    await window.load(writePage('<script>loaded = Date.now()</script>'))
+    const before = await inPage('loaded')
+    if (where === 'its process') {
+      const { processInfo } = await browser().browser.send('SystemInfo.getProcessInfo')
+      for (const { type, id } of processInfo) if (type === 'renderer') process.kill(id, 'SIGSTOP')
+    } else {
+      await inPage('void setTimeout(() => { for (;;); })')
+    }
+    window.startAfresh()
+    await expect.poll(() => Promise.race([inPage('loaded'), delay(500, before)]), soon).not.toBe(before)
+  },
+)
 
 test.concurrent('the window keeps its least size', async (context) => {
   const { expect } = context

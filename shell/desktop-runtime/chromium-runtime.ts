@@ -93,7 +93,7 @@ export function createChromiumRuntime({ applicationFolder }: ChromiumRuntimeOpti
     const language = window.language() || locale
     const choice = await messageBox(hangBox(language), { language, settled: recovered })
     if (recovered.aborted) return
-    if (choice === 0) window.interruptAndReload()
+    if (choice === 0) window.startAfresh()
     if (choice === 1) quitForCertain()
   }
 

@@ -21,8 +21,8 @@ interface Dependencies {
   quitRequests(): number
   /** Called once, before the listeners of 'closed'. */
   gone(window: ChromiumWindow): void
-  /** The page has stopped answering; `recovered` is aborted when it answers again or is gone. */
-  hung(window: ChromiumWindow, recovered: AbortSignal): void
+  /** The page has stopped answering; see `watchForHangs`. */
+  hung(window: ChromiumWindow, recovered: AbortSignal): Promise<unknown>
 }
 
 export type ChromiumWindow = ShellWindow &
@@ -30,8 +30,8 @@ export type ChromiumWindow = ShellWindow &
     keepDisplayAwake(wanted: boolean): void
     /** The page's language as it was when the page answered last; empty before that. */
     language(): string
-    /** Reloads a page that is stuck in a script of its own. */
-    interruptAndReload(): void
+    /** Opens the window anew, at the same place. Also helps where the page, or the whole browser, hangs. */
+    startAfresh(): void
   }
 
 /** The window of one browser. Should that browser end although the shell refuses, another one takes its place. */
@@ -40,6 +40,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
   const events = new EventEmitter()
   let destroyed = false
   let closing = false
+  let startsAfresh = false
   let awake = false
   let language = ''
   let lastTarget: PageTarget | null = null
@@ -133,6 +134,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
         language = result.value
       },
       mayBeSilent: () => !answering || dialogOpen,
+      patienceMs: options.patienceMs,
       hung: (recovered) => hung(window, recovered),
     })
 
@@ -170,10 +172,11 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
   /** A crashed page closes without asking, and a browser can be killed: what the shell refuses then is undone. */
   async function browserEnded(ended: { lost: boolean }) {
     const quitsBefore = quitRequests()
-    if (allowClose(ended) || quitRequests() !== quitsBefore) {
+    if (!startsAfresh && (allowClose(ended) || quitRequests() !== quitsBefore)) {
       leave()
       return
     }
+    startsAfresh = false
     const place = content.loads.place()
     try {
       content = await attach(await startBrowser())
@@ -233,9 +236,9 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
       content.keepDisplayAwake(wanted)
     },
     language: () => language,
-    interruptAndReload() {
-      content.page.tell('Runtime.terminateExecution')
-      content.loads.reload().catch(() => {}) // Its failure is announced by 'load-failed'.
+    startAfresh() {
+      startsAfresh = true
+      void content.end()
     },
   }
 

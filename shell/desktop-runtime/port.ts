@@ -73,6 +73,8 @@ export interface WindowOptions {
   onRequest(member: keyof WebuiRequests, payload: unknown): unknown
   onNotice(member: keyof WebuiNotices, payload: unknown): void
   acceptCertificate(url: URL): boolean
+  /** How long the page may keep silent before the operator is told that the window does not respond. */
+  patienceMs(): number
   /** The page wanted a new window; none opens. */
   openRequested(url: string): void
 }

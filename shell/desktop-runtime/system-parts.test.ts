@@ -127,26 +127,32 @@ test('the downloads folder is the one that the desktop names', () => {
   rmSync(home, { recursive: true })
 })
 
-test('a page hangs after 15 silent seconds, and has recovered with its next answer', async () => {
+test('whoever has a silent page is told in time, is asked again after waiting, and left alone by its next answer', async () => {
   vi.useFakeTimers()
   let answer = () => {}
-  let silent = false
-  const hung = vi.fn<(recovered: AbortSignal) => void>()
+  let decide = () => {}
+  let mayBeSilent = true
+  let patienceMs = 15_000
+  const hung = vi.fn((_recovered: AbortSignal) => new Promise<void>((resolve) => (decide = resolve)))
   const watch = watchForHangs({
     ask: () => new Promise<void>((resolve) => (answer = resolve)),
-    mayBeSilent: () => silent,
+    mayBeSilent: () => mayBeSilent,
+    patienceMs: () => patienceMs,
     hung,
   })
-  silent = true
   await vi.advanceTimersByTimeAsync(60_000)
-  silent = false
+  mayBeSilent = false
   await vi.advanceTimersByTimeAsync(15_000)
   expect(hung).not.toHaveBeenCalled()
-  await vi.advanceTimersByTimeAsync(15_000)
+  await vi.advanceTimersByTimeAsync(60_000)
   expect(hung).toHaveBeenCalledTimes(1)
-  expect(hung.mock.calls[0]![0].aborted).toBe(false)
+  patienceMs = 4_000
+  decide()
+  await vi.advanceTimersByTimeAsync(4_000)
+  expect(hung).toHaveBeenCalledTimes(2)
+  expect(hung.mock.calls[1]![0].aborted).toBe(false)
   answer()
   await vi.advanceTimersByTimeAsync(0)
-  expect(hung.mock.calls[0]![0].aborted).toBe(true)
+  expect(hung.mock.calls[1]![0].aborted).toBe(true)
   watch.stop()
 })

@@ -16,6 +16,9 @@ import { WINDOW_SIZE } from './window-size'
 const PRODUCT_NAME = 'Vantorel Robotics'
 const MAX_LOAD_RETRIES = 10
 const MAX_CRASH_RELOADS = 2
+const PATIENCE_MS = 15_000
+/** Whoever stands beside a moving arm has lost its stop button. A page that only draws much answers sooner. */
+const PATIENCE_BESIDE_ARMS_MS = 4_000
 /** Longer than a browser takes to open; one that hangs must not hold up a quit. */
 const OPENING_WAIT_MS = 3000
 const ABORTED = -3
@@ -164,6 +167,7 @@ export function createMainWindow(dependencies: Dependencies) {
       background: '#f4f6f1',
       title: namespace ? `${PRODUCT_NAME} [TEST · ${namespace}]` : PRODUCT_NAME,
       icon: dependencies.icon,
+      patienceMs: () => (dependencies.holdsArms() ? PATIENCE_BESIDE_ARMS_MS : PATIENCE_MS),
       ...dependencies.bridge,
     })
     opening = opened.catch(() => {}) // Whoever opens it hears of the failure.
