@@ -28,8 +28,11 @@ interface PendingActionIntent {
 /** How long the runtime may stay idle after it has accepted a start. */
 const START_LIMIT_MS = 10_000
 const ENDING_STATES = ['stopping', 'homing', 'damped_hold']
-/** Whoever presses again and again must not break off the way home; whoever means it can, a moment later. */
-const CALM_MS = 2000
+/**
+ * So long a further press sends nothing to work that is ending: it might be a harder stop, or break off the way home.
+ * Whoever means it can, a moment later.
+ */
+const CALM_MS: Readonly<Record<string, number>> = { stopping: 10_000, homing: 2000 }
 
 interface Dependencies {
   /** The screen's one busy action. */
@@ -154,8 +157,8 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   }
 
   async function stop() {
-    const isCalm = performance.now() - lastStop.current.at > CALM_MS
-    if (isSeenEnding() && !(snapshot?.machineState === 'homing' && isCalm)) return
+    const calmMs = CALM_MS[snapshot?.machineState ?? ''] ?? 0
+    if (isSeenEnding() && performance.now() - lastStop.current.at < calmMs) return
     stopWanted.current = intent !== null
     setStoppedWork(work)
     await sendStop(stopRequest())

@@ -106,6 +106,15 @@ function openStop<Answer>(work: string, send: () => Promise<Answer>, isEnding: (
   }
 }
 
+/** For a stop that cannot be sent yet, because the work that it is meant for has no name: waits until it can. */
+export async function untilStoppable(isStoppable: () => boolean): Promise<void> {
+  const work = `unnamed ${performance.now()}`
+  const late = setTimeout(() => setUnconfirmed(work, true), SOON_MS)
+  while (!isStoppable()) await delay(LOOK_INTERVAL_MS / 4)
+  clearTimeout(late)
+  setUnconfirmed(work, false)
+}
+
 /** For a page that is taken down as a whole, as tests do. */
 export function abandonStops(): void {
   for (const { abandon } of [...openStops.values()]) abandon()

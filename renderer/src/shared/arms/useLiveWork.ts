@@ -1,12 +1,11 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
 import { ApiError, api, describeApiErrorNotice } from '../api'
-import { delay } from '../delay'
 import { normalizedDeviceState } from '../device/workflowRecords'
 import { dismissToast, pushErrorToast } from '../kit/toast'
 import type { JsonObject } from '../records/record'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from './activeTaskNavigation'
-import { confirmedInTime, insistOnStop, releaseArm, untilAtRest } from './armStop'
+import { confirmedInTime, insistOnStop, releaseArm, untilAtRest, untilStoppable } from './armStop'
 import { isDampedHoldRuntime } from './hardwareSafety'
 import type { LiveRecords } from './liveRecords'
 
@@ -160,9 +159,11 @@ export function useLiveWork(options: LiveWorkOptions) {
     if (!isStarting.current) return true
     isStopWanted.current = true
     setStopsUnderWay((count) => count + 1)
-    while (isStarting.current && !records.state().active) await delay(50)
-    setStopsUnderWay((count) => count - 1)
-    return records.state().active ? stop() : true
+    const stopped = untilStoppable(() => !isStarting.current || records.state().active !== null).then(() => {
+      setStopsUnderWay((count) => count - 1)
+      return records.state().active ? stop() : true
+    })
+    return confirmedInTime(stopped)
   }
 
   /** Lets go of the arm, once the operator has guided it home. */
