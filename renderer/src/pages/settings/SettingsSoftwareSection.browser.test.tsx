@@ -83,3 +83,21 @@ test('a check that nobody answered is a failure, and never "up to date"', async 
   await expect.element(page.getByText('Up to date')).not.toBeInTheDocument()
   await expect.element(page.getByText('Update check completed')).not.toBeInTheDocument()
 })
+
+test.each([
+  { press: 'Check for updates', said: 'Update check completed' },
+  { press: 'Download update', said: 'Update download started' },
+])('"$press" that ends in a failed state is no success', async ({ press, said }) => {
+  connectBackend({ 'POST /api/desktop/update/check': { available: false, checked: true } })
+  const fail = async () => ({ available: true, checked: true, update_phase: 'failed', error: 'The store is damaged.' })
+  vi.stubGlobal('webui', {
+    getProductUpdateStatus: async () => ({ available: true, checked: true, update_available: true }),
+    checkProductUpdate: fail,
+    downloadProductUpdate: fail,
+    restartToApplyDesktopUpdate: () => {},
+  })
+  await render(<Screen />)
+  await button(press).click()
+  await expect.element(toast).toHaveTextContent('The store is damaged.')
+  await expect.element(page.getByText(said)).not.toBeInTheDocument()
+})

@@ -19,6 +19,13 @@ const POLL_MS = 750
 const NO_PRODUCT_UPDATE = 'Product Update is unavailable outside desktop mode'
 const NOTHING_OFFERED = { available: false, checked: true }
 
+/** The shell also answers when it could not look, or when a download has ended at once. */
+function unlessFailed(status: ProductUpdateStatus): ProductUpdateStatus {
+  const { update_phase, error, error_code: code, error_name: name } = status
+  if (update_phase === 'failed') throw Object.assign(new Error(error ?? ''), { code, name })
+  return status
+}
+
 interface SoftwareUpdateInput {
   data: SettingsData | null
   action: AsyncAction
@@ -70,7 +77,10 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
   async function check() {
     const done = await run(async () => {
       if (!webui?.checkProductUpdate) throw new Error(NO_PRODUCT_UPDATE)
-      const [shell, release] = await Promise.allSettled([api.checkDesktopUpdate(), webui.checkProductUpdate()])
+      const [shell, release] = await Promise.allSettled([
+        api.checkDesktopUpdate(),
+        webui.checkProductUpdate().then(unlessFailed),
+      ])
       // A way that could not be asked offers nothing, and the other one counts alone.
       const offer = shell.status === 'fulfilled' ? asRecord(shell.value) : NOTHING_OFFERED
       setShellOffer(offer)
@@ -92,7 +102,7 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
       }
       const start = webui?.startProductUpdateDownload ?? webui?.downloadProductUpdate
       if (!start) throw new Error(NO_PRODUCT_UPDATE)
-      const answer = await start()
+      const answer = unlessFailed(await start())
       setProductOffer((latest) => ({ ...product, ...latest, ...answer }))
     }, t('settings.software.downloadUpdateStarted'))
 
