@@ -17,6 +17,8 @@ test('a policy moves the arm: its channel is cut, it is stopped over a dialog an
   const state = (text: string) => page.locator('.readout').getByText(text, { exact: true }).waitFor()
 
   await state('Ready to run')
+  // What was trained on this computer is offered to run on it.
+  await button('Cloud inference').click()
   await button('Start cloud inference').click()
   await button('Confirm start').click()
   await state('Running')

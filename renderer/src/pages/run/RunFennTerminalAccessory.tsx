@@ -29,8 +29,8 @@ export function RunFennTerminalAccessory({ action }: { action: AsyncAction }) {
   }
 
   async function change(send: () => Promise<unknown>, doneText: string) {
-    if (!(await action.run(send))) return
-    pushToast(doneText)
+    if (await action.run(send)) pushToast(doneText)
+    // Also after a failure: the terminal may have been unplugged.
     await load()
   }
 
