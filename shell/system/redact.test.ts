@@ -26,6 +26,9 @@ test.each([
   ['sent bearer abc, then', 'sent bearer <redacted>, then'],
   ['Authorization: Digest username="ann", response="abc"', 'Authorization: <redacted>'],
   ['pairing code: 123-456 deviceSecret=abc', 'pairing code: <redacted> deviceSecret=<redacted>'],
+  ['private_key=abc credential: def', 'private_key=<redacted> credential: <redacted>'],
+  ['Invalid user hf_abcdefghijkl (eyJhbG.eyJz-dWI.ab_c)', 'Invalid user <redacted> (<redacted>)'],
+  ['Pairing code is AB23CD45EF67, waiting', 'Pairing code is <redacted>, waiting'],
   ['open file:///a/b@c and ann@host', 'open file:///a/b@c and ann@host'],
   ['tokenizer: llama, 5 tokens', 'tokenizer: llama, 5 tokens'],
 ])('%s', (text, expected) => {

@@ -1,6 +1,7 @@
 const REDACTED = '<redacted>'
 
-const SECRET_WORDS = 'token|passw(?:or)?d|secret|dsn|api[ _-]?key|pairing[ _-]?code'
+const SECRET_WORDS =
+  'token|passw(?:or)?d|passphrase|secret|credentials?|dsn|(?:api|access|private)[ _-]?key|pairing[ _-]?code'
 /** What a value may look like: quoted up to its closing quote, else up to a blank, comma or semicolon. */
 const QUOTED = String.raw`(?<quote>\\*["'])(?<quotedBearer>bearer[ \t]+)?.*?(?<end>(?<!\\)\k<quote>|$)`
 const BARE = String.raw`[^\s,;]+`
@@ -28,6 +29,9 @@ const SECRETS = [
     'gim',
   ),
   /(?<name>\bbearer[ \t]+)[^\s,;"'\\]+/gi,
+  // What is known by its form: tokens of the hub and of sign-ins, and a pairing code in a sentence.
+  /(?<name>)\b(?:hf_\w{10,}|eyJ[\w-]+\.[\w-]+\.[\w-]+)/g,
+  /(?<name>[Pp]airing.*?\b)[A-HJ-NP-Z2-9]{12}\b/g,
   // The user of an address, or its key.
   /(?<name>:\/\/)[^\s/"'<>]+(?<end>@)/g,
 ]
