@@ -168,6 +168,7 @@ async function launch(start: BrowserStart) {
   return {
     executable,
     child,
+    profile,
     exited,
     client,
     lastWords: () => lastWords.trim().split('\n'),
@@ -197,7 +198,8 @@ function takeEarly(profile: string) {
 }
 
 export async function startBrowser(start: BrowserStart): Promise<Browser> {
-  const { executable, child, exited, client, lastWords, firstPage } = await (takeEarly(start.profile) ?? launch(start))
+  const { executable, child, profile, exited, client, lastWords, firstPage } = await (takeEarly(start.profile) ??
+    launch(start))
 
   async function end() {
     client.browser.tell('Browser.close')
@@ -224,6 +226,8 @@ export async function startBrowser(start: BrowserStart): Promise<Browser> {
   } catch (error) {
     await end()
     let reason = (error as Error).message
+    // Another workbench that started at the same moment was quicker to take the profile.
+    if (reason === BROWSER_ENDED && (await profileInUse(profile))) return await startBrowser(start)
     if (reason === BROWSER_ENDED) {
       const words = lastWords()
       reason = words.find((line) => line.includes('FATAL')) || words.at(-1) || reason

@@ -52,6 +52,9 @@ async function pressIn(title: string, ...keys: string[]) {
   await vi.waitFor(() => promisify(execFile)('xdotool', [...window, 'key', ...keys], { timeout: 10_000 }), soon)
 }
 
+/** Asks the window manager, whose list of windows fails when any other window closes meanwhile. */
+const manageWindow = (...args: string[]) => vi.waitFor(() => execFileSync('wmctrl', args, { encoding: 'utf8' }), soon)
+
 let pages = 0
 function writePage(body: string) {
   pages += 1
@@ -265,19 +268,19 @@ test.concurrent('a close is refused as often as the shell wants, whatever ends t
   window.on('renderer-gone', crashed)
   const page = writePage('')
   await window.load(page)
-  const pressClose = () => execFileSync('wmctrl', ['-c', page.title])
+  const pressClose = () => manageWindow('-c', page.title)
 
-  pressClose()
+  await pressClose()
   await expect.poll(() => asked.mock.calls.length, soon).toBe(1)
   await window.reload()
-  pressClose()
+  await pressClose()
   await expect.poll(() => asked.mock.calls.length, soon).toBe(2)
 
   expect(await inPage('typeof webui')).toBe('object')
   browser().page.tell('Page.crash')
   await expect.poll(() => crashed.mock.calls.length, soon).toBe(1)
   await window.reload()
-  pressClose()
+  await pressClose()
   await expect.poll(() => asked.mock.calls.length, soon).toBe(3)
   expect(await inPage('typeof webui')).toBe('object')
 
@@ -293,7 +296,7 @@ test.concurrent('a close is refused as often as the shell wants, whatever ends t
   expect(asked.mock.calls.flat()).toEqual([false, false, false, true])
 
   refuse = false
-  pressClose()
+  await pressClose()
   await expect.poll(() => gone.mock.calls.length, soon).toBe(1)
   expect(window.destroyed).toBe(true)
 })
@@ -313,7 +316,7 @@ test.concurrent('the shell decides about a reload of the operator, but not about
     await expect.poll(() => reload.mock.calls.length, soon).toBe(times)
   }
   expect(await inPage('loaded')).toBe(first)
-  execFileSync('wmctrl', ['-c', page.title])
+  await manageWindow('-c', page.title)
   await expect.poll(() => close.mock.calls.length, soon).toBe(1)
   await window.reload()
   expect(await inPage('loaded')).not.toBe(first)
@@ -334,7 +337,7 @@ test.concurrent('the page that the browser was started with is taken over as it 
   await window.load(first)
   expect(await inPage('[sameDocument, typeof webui]')).toEqual([true, 'object'])
   expect(finished).toHaveBeenCalledExactlyOnceWith(pathToFileURL(first.value).href)
-  execFileSync('wmctrl', ['-c', first.title])
+  await manageWindow('-c', first.title)
   await expect.poll(() => closed.mock.calls.length, soon).toBe(1)
 
   await window.load(first)
@@ -365,7 +368,7 @@ test.concurrent('the window keeps its least size', async (context) => {
   const page = writePage('')
   await window.load(page)
   await inPage('widths = [], addEventListener("resize", () => widths.push(outerWidth))')
-  execFileSync('wmctrl', ['-r', page.title, '-e', '0,10,10,600,400'])
+  await manageWindow('-r', page.title, '-e', '0,10,10,600,400')
   await expect.poll(() => inPage('widths'), soon).toContain(600)
   await expect.poll(() => inPage('[outerWidth >= 1120, outerHeight >= 760]'), soon).toEqual([true, true])
 })
@@ -392,9 +395,7 @@ test('no key opens a window or a tool of the browser', async (context) => {
   const reloaded = new Promise<void>((resolve) => window.on('load-finished', () => resolve()))
   await pressIn(page.title, 'ctrl+r')
   await reloaded
-  expect(execFileSync('wmctrl', ['-l'], { encoding: 'utf8' }).trim().split('\n')).toEqual([
-    expect.stringContaining(page.title),
-  ])
+  expect((await manageWindow('-l')).trim().split('\n')).toEqual([expect.stringContaining(page.title)])
 })
 
 test('a message box answers the keyboard and shows texts as they are', async () => {
