@@ -2,7 +2,7 @@ import { StrictMode } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { connectBackend, later, refusal } from '../../pages/backend.fixture'
+import { connectBackend, later, nobodyThere, refusal } from '../../pages/backend.fixture'
 import { api } from '../../shared/api'
 import { useActiveTaskNavigationGuard } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
@@ -101,6 +101,19 @@ describe('the session', () => {
     await state('nobody, error')
     await expect.element(button('Log out')).not.toBeInTheDocument()
     expect(cloud.accountRevision).toBe(1)
+  })
+
+  test('ends with a sign-out whose answer was lost', async () => {
+    await open(ANN)
+    await state('ann@b.example, ready')
+    cloud.openLogout()
+    backend.answers[LOGOUT] = () => {
+      backend.answers[SESSION] = NOBODY
+      return nobodyThere()
+    }
+    await button('Log out').click()
+    await state('Logged out')
+    await state('nobody, ready')
   })
 
   test('goes on when the sign-out is refused', async () => {

@@ -1,7 +1,9 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
 import { api, describeApiErrorNotice } from '../../shared/api'
+import { writeOrFind } from '../../shared/api/writeOrFind'
 import { t } from '../../shared/i18n'
 import { pushNoticeToast, pushToast } from '../../shared/kit/toast'
+import { asRecord } from '../../shared/records/record'
 import { useRegionCurrencyReady } from '../../shared/useRegionCurrency'
 import { useCloudSession } from './useCloudSession'
 import { useWelcomeBenefit } from './useWelcomeBenefit'
@@ -38,7 +40,9 @@ function useCloudAccountState() {
     if (logoutBusy) return
     setLogoutBusy(true)
     try {
-      await api.logoutCloud()
+      await writeOrFind(api.logoutCloud, async () =>
+        asRecord(await api.getCloudMe()).authenticated === false ? null : undefined,
+      )
     } catch (error) {
       const notice = describeApiErrorNotice(error)
       pushNoticeToast({ ...notice, message: notice.message || t('settings.cloud.logout') })

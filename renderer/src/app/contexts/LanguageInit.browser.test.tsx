@@ -152,7 +152,11 @@ test('the language menu changes the language only when the backend has saved it'
   await expect.element(page.getByText('The local backend is unavailable.').first()).toBeVisible()
   await expect.element(toggle).toHaveAttribute('aria-expanded', 'true')
 
-  backend.answers[SAVE] = { language: 'fr', language_configured: true }
+  // Done all the same, but the answer is lost.
+  backend.answers[SAVE] = () => {
+    backend.answers[READ] = { language: 'fr', language_configured: true }
+    return nobodyThere()
+  }
   await button('Français').click()
   await expect.element(button('Langue: Français')).toHaveFocus()
   await expect.element(button('Langue: Français')).toHaveAttribute('aria-expanded', 'false')

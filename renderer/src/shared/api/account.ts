@@ -1,6 +1,7 @@
 import { isRecord, type JsonObject } from './apiError'
 import type { RegionCurrency } from './region'
 import { get, patch, path, post, put, queryString, remove, SOON, unconfirmedError } from './requests'
+import { writeOrFind } from './writeOrFind'
 
 export const getAccount = () => get('/api/account', SOON)
 export const getWelcomeBenefit = () => get('/api/account/welcome-benefit')
@@ -63,9 +64,21 @@ const preferenceCanonicalKeys: Readonly<Record<string, string>> = Object.fromEnt
 
 export const getPreferences = () => get('/api/preferences', SOON)
 
-/** Fails unless the answer shows every value that was sent. */
+/** Fails unless the answer, or when that was lost a look, shows every value that was sent. */
 export async function updatePreferences(changes: JsonObject): Promise<unknown> {
-  const answer = await patch('/api/preferences', changes)
+  const answer = await writeOrFind(
+    () => patch('/api/preferences', changes),
+    async () => {
+      const preferences = await getPreferences()
+      checkSaved(preferences, changes)
+      return preferences
+    },
+  )
+  checkSaved(answer, changes)
+  return answer
+}
+
+function checkSaved(answer: unknown, changes: JsonObject): void {
   const saved = isRecord(answer) ? answer : {}
   const unconfirmed = (subject: string, field: string) =>
     unconfirmedError('/api/preferences', `Backend did not confirm the ${subject}.`, answer, {
@@ -81,7 +94,6 @@ export async function updatePreferences(changes: JsonObject): Promise<unknown> {
   if ('language' in changes && languageConfigured(saved) !== true) {
     throw unconfirmed('language preference', 'language_configured')
   }
-  return answer
 }
 
 export async function resetLanguagePreference(): Promise<unknown> {

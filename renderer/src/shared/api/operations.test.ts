@@ -296,13 +296,15 @@ test.each(Object.entries(requests))('%s', async (name, expected) => {
   const [text, args, body] = typeof expected === 'string' ? readRequest(expected) : expected
   const call = api[name as Operation] as (...args: unknown[]) => Promise<unknown>
   await call(...args).catch(() => {}) // The backend refuses everything; only what it got counts here.
-  expect(sent).toEqual([
-    {
-      request: text.replaceAll('{id}', ESCAPED_ID),
-      body,
-      contentType: body === undefined ? null : body === ARCHIVE ? 'application/zip' : 'application/json',
-    },
-  ])
+  const [request, ...looks] = sent
+  expect(request).toEqual({
+    request: text.replaceAll('{id}', ESCAPED_ID),
+    body,
+    contentType: body === undefined ? null : body === ARCHIVE ? 'application/zip' : 'application/json',
+  })
+  // What was refused may have been saved all the same.
+  const expectedLooks = name === 'updatePreferences' ? ['GET /api/preferences'] : []
+  expect(looks.map((look) => look.request)).toEqual(expectedLooks)
 })
 
 test.each<[string, () => Promise<unknown>, unknown?]>([
