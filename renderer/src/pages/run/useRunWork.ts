@@ -32,12 +32,9 @@ export function useRunWork(marks: StoppedRunMarks) {
   const { state, activeId, starting } = work
 
   const urgent = state.records === null || starting
-  // Also while nothing runs: the arm can be set in motion from elsewhere.
-  useSilentObservation(
-    urgent || activeId === '' || channel.status !== 'live',
-    urgent ? URGENT_LOOK_MS : LOOK_MS,
-    news.look,
-  )
+  // Also while nothing runs, since the arm can be set in motion from elsewhere; and beside a live channel, since one that
+  // says nothing may belong to a backend that hangs.
+  useSilentObservation(true, urgent ? URGENT_LOOK_MS : LOOK_MS, news.look)
   useEffect(() => (activeId ? followRun(activeId, news) : undefined), [news, activeId])
 
   async function confirmRelease() {
