@@ -96,7 +96,7 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   const servos = useServoCheck(setup, step === 'ports' && runtime.arms.atRest)
   const cameraScan = useCameraScan(step === 'camera')
   const busy = action.busy || saves.saving
-  const keptFocus = useKeptFocus(step, busy)
+  const keptFocus = useKeptFocus(busy)
 
   useEffect(() => {
     // It counts once: another project begins at the first step.

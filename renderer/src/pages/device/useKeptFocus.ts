@@ -1,25 +1,30 @@
 import { useEffect, useRef } from 'react'
+import { returnFocus } from '../../shared/kit/openDialogs'
+
+const isUsable = (element: HTMLElement) => element.isConnected && !element.matches(':disabled')
 
 /**
  * Keeps the keyboard's place on the screen. A button that is disabled while it works, or goes with its step, takes the
- * focus along: it gets it back, or else the heading of what is there now has it.
+ * focus along: it gets it back, or else the state or heading of what is there now has it.
  */
-export function useKeptFocus(step: string, busy: boolean) {
-  const screen = useRef<HTMLDivElement>(null)
+export function useKeptFocus(busy: boolean) {
   const last = useRef<HTMLElement | null>(null)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new step may have taken the focus away.
+  // After every drawing: the work that a button began may take it away long after the press.
   useEffect(() => {
     if (busy || !last.current || document.activeElement !== document.body) return
-    const isThere = last.current.isConnected && !last.current.matches(':disabled')
-    const next = isThere ? last.current : screen.current?.querySelector<HTMLElement>('h2')
-    next?.focus({ preventScroll: true })
-  }, [step, busy])
+    returnFocus(isUsable(last.current) ? last.current : null)
+  })
 
   return {
-    ref: screen,
     onFocus: ({ target }: { target: HTMLElement }) => {
       last.current = target
+    },
+    onBlur: ({ target }: { target: HTMLElement }) => {
+      // Left on purpose, by a click beside it.
+      setTimeout(() => {
+        if (last.current === target && isUsable(target)) last.current = null
+      })
     },
   }
 }

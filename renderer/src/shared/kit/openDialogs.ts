@@ -63,11 +63,11 @@ function closeDialog(dialog: OpenDialog): void {
 }
 
 /** What opened the dialog may have gone in the meantime; the headline then tells where the operator is. */
-function returnFocus(opener: HTMLElement | null): void {
+export function returnFocus(opener: HTMLElement | null): void {
   opener?.focus()
   if (document.activeElement !== document.body) return
   const headline =
-    document.querySelector<HTMLElement>('main .readout') ?? document.querySelector<HTMLElement>('main :is(h1, h2)')
+    document.querySelector<HTMLElement>('main .readout') ?? document.querySelector<HTMLElement>('main :is(h1, h2):not(.visually-hidden)')
   if (!headline) return
   headline.tabIndex = -1
   headline.focus({ preventScroll: true })
