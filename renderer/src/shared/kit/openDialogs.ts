@@ -67,7 +67,8 @@ export function returnFocus(opener: HTMLElement | null): void {
   opener?.focus()
   if (document.activeElement !== document.body) return
   const headline =
-    document.querySelector<HTMLElement>('main .readout') ?? document.querySelector<HTMLElement>('main :is(h1, h2):not(.visually-hidden)')
+    document.querySelector<HTMLElement>('.readout') ??
+    document.querySelector<HTMLElement>(':is(h1, h2):not(.visually-hidden)')
   if (!headline) return
   headline.tabIndex = -1
   headline.focus({ preventScroll: true })
