@@ -249,6 +249,8 @@ export interface WebuiValues {
   platform: string
   startupNotices: readonly StartupNotice[]
   distributionNamespace: string
+  /** Why the quit guard was on when the shell loaded the page; empty when it was off. */
+  guardedFor: string
   sentry: CrashReportState
 }
 

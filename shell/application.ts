@@ -392,6 +392,7 @@ export function createApplication({
       platform,
       startupNotices,
       distributionNamespace: distributionNamespace(),
+      guardedFor: quitGuard.reason() ?? '',
       sentry: { enabled, environment, release },
     }
   }

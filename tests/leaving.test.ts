@@ -21,10 +21,13 @@ test('while a recording has the arm the page stays: no reload, no first close, a
 
   const browser = () => application.processes().find(({ command }) => command.includes('--app='))?.pid
   const lost = browser()!
+  const [backend] = application.backends()
+  process.kill(backend!.pid, 'SIGSTOP')
   process.kill(lost, 'SIGKILL')
   await eventually('another browser', () => (browser() ?? lost) !== lost)
   const again = await shell.window()
-  await untilReady(again)
+  await again.locator('.arms-notice[data-tone=bad]').waitFor()
+  process.kill(backend!.pid, 'SIGCONT')
   await stop(again)
   expect(application.backends()).toHaveLength(1)
 

@@ -77,7 +77,7 @@ export function readBridgeValues(
   } catch {
     // The page gets the defaults.
   }
-  const { startupNotices, distributionNamespace, sentry } = configuration
+  const { startupNotices, distributionNamespace, guardedFor = '', sentry } = configuration
   return {
     appMode: environment.WEBUI_APP_MODE || 'desktop',
     backendBaseUrl: filled(configuration.backendBaseUrl) || environment.WEBUI_BACKEND_BASE_URL || DEFAULT_BACKEND,
@@ -85,6 +85,7 @@ export function readBridgeValues(
     platform,
     startupNotices: Array.isArray(startupNotices) ? startupNotices : [],
     distributionNamespace: typeof distributionNamespace === 'string' ? distributionNamespace : '',
+    guardedFor,
     sentry: sentry ?? { enabled: false },
   }
 }

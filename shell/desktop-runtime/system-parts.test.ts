@@ -88,6 +88,7 @@ test('a page gets usable values whatever the configuration is', () => {
     platform: 'linux',
     startupNotices: [],
     distributionNamespace: '',
+    guardedFor: '',
     sentry: { enabled: false },
   })
   const blank = { backendBaseUrl: '  ', startupNotices: 'none', distributionNamespace: 5 }

@@ -3,7 +3,8 @@ import { createListeners } from '../api/listeners'
 const KEY = 'vantorel.robotics.arms.atWork'
 
 let holder = ''
-let reason = sessionStorage.getItem(KEY)
+// The shell remembers what a browser that was lost has forgotten.
+let reason = (sessionStorage.getItem(KEY) ?? window.webui?.guardedFor) || null
 const changes = createListeners<[]>()
 
 // A page that was loaded anew while an arm was at work holds the window until the backend has told how the arm stands.
@@ -23,7 +24,7 @@ export function letWindowGo(owner?: string): void {
   if (owner !== undefined && owner !== holder) return
   holder = ''
   reason = null
-  sessionStorage.removeItem(KEY)
+  sessionStorage.setItem(KEY, '') // Newer than what the shell remembers.
   letGo()
   changes.notify()
 }
