@@ -21,7 +21,8 @@ export function useKeptFocus(busy: boolean) {
       last.current = target
     },
     onBlur: ({ target }: { target: HTMLElement }) => {
-      // Left on purpose, by a click beside it.
+      if (!isUsable(target)) return
+      // Left on purpose, by a click beside it, unless it is only about to go.
       setTimeout(() => {
         if (last.current === target && isUsable(target)) last.current = null
       })
