@@ -163,6 +163,20 @@ test('a run that is taken up again, here or elsewhere, shows its stop at once', 
   await expect.element(button('Stop'), soon).toBeVisible()
 })
 
+test('a start that the browser has sent twice is one start, and its end is the end', async () => {
+  answers[START] = () => {
+    listed = [RUNNING]
+    return refusal(6029, 'run.already_active', 'Busy')()
+  }
+  await open()
+  await start()
+  await expect.element(state('Running'), soon).toBeVisible()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  listed = [STOPPED]
+  await expect.element(button('Start local inference'), soon).toBeEnabled()
+  await expect.element(button('Stop')).not.toBeInTheDocument()
+})
+
 test('a refused start leaves everything as it was', async () => {
   answers[START] = refusal(6029, 'run.already_active', 'Busy')
   await open()

@@ -84,12 +84,12 @@ export function useLiveWork(options: LiveWorkOptions) {
       setStart({ settledAt: performance.now() })
       return idOf(answer ?? records.state().active)
     } catch (error) {
+      const isRefused = error instanceof ApiError && error.status !== null
+      setStart({ settledAt: performance.now() + (isRefused ? 0 : LOST_START_MS) })
       await records.look()
       const { active } = records.state()
       // The browser repeats a request whose answer got lost, and the second one is told that the first is at work.
       if (active) return idOf(active)
-      const isRefused = error instanceof ApiError && error.status !== null
-      setStart({ settledAt: performance.now() + (isRefused ? 0 : LOST_START_MS) })
       throw error
     } finally {
       void records.look()
