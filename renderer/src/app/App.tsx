@@ -2,6 +2,7 @@ import { type MouseEvent, useEffect, useRef, useState } from 'react'
 import { subscribeResourceIndexBootstrap } from '../shared/api'
 import { interceptActiveTaskAnchor, useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
 import { shouldShowBackendStartupMask } from '../shared/desktop/desktop'
+import { useKeyboardPlace } from '../shared/hooks/useKeyboardPlace'
 import { t, useT } from '../shared/i18n'
 import { useDialogFocus } from '../shared/kit/openDialogs'
 import { ToastPortal } from '../shared/kit/ToastPortal'
@@ -55,6 +56,7 @@ function AppShell() {
   const shuttingDown = useShutdownStarted()
   const main = useRef<HTMLElement>(null)
 
+  useKeyboardPlace()
   useStartupNotices(languageSettled)
   useUpdateFailures()
 

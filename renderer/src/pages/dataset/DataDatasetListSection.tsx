@@ -1,5 +1,4 @@
 import { Combine, Download, Share2, Trash2, Video } from 'lucide-react'
-import { useCaughtFocus } from '../../shared/hooks/useCaughtFocus'
 import { useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
 import { InlineEditableValue, type InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
@@ -28,13 +27,10 @@ interface DataDatasetListSectionProps extends DatasetCardHandlers {
 export function DataDatasetListSection(props: DataDatasetListSectionProps) {
   const { cards, busy, canMerge, onCollect, onImportHf, onOpenMerge, ...handlers } = props
   const t = useT()
-  const heading = useCaughtFocus<HTMLHeadingElement>(cards.length)
   return (
     <>
       <header className="datasets__header">
-        <h1 ref={heading} tabIndex={-1}>
-          {t('data.list')}
-        </h1>
+        <h1 tabIndex={-1}>{t('data.list')}</h1>
         {cards.length > 0 && (
           <Button variant="secondary" icon={<Video aria-hidden />} disabled={busy} onClick={onCollect}>
             {t('data.action.collect')}

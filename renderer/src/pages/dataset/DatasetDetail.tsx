@@ -10,7 +10,6 @@ import {
 } from '../../shared/dataset'
 import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSettingsVisible'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useCaughtFocus } from '../../shared/hooks/useCaughtFocus'
 import { getLanguage, useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
 import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
@@ -62,7 +61,6 @@ export function DatasetDetail(props: DatasetDetailProps) {
   const [joining, setJoining] = useState<{ task: string; newName: string } | null>(null)
   const read = useDatasetDetail(datasetId, reloadDatasets)
   const { detail, record, diagnosis } = read
-  const heading = useCaughtFocus<HTMLHeadingElement>(record.error)
   const preview = read.preview.data
   const previewLoading = read.preview.loading && !preview
   const name = datasetDisplayName(detail, datasetDisplayName(dataset))
@@ -157,7 +155,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
           <button type="button" onClick={props.onBack}>
             {t('data.backToList')}
           </button>
-          <h1 ref={heading} className="clamped" title={name} tabIndex={-1}>
+          <h1 className="clamped" title={name} tabIndex={-1}>
             {name}
           </h1>
         </div>

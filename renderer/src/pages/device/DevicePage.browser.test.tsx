@@ -1,7 +1,8 @@
 import { StrictMode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { render } from 'vitest-browser-react'
+import { render, renderHook } from 'vitest-browser-react'
+import { useKeyboardPlace } from '../../shared/hooks/useKeyboardPlace'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { dismissToast } from '../../shared/kit/toast'
@@ -56,7 +57,9 @@ async function open() {
   const backend = connectBackend(answers)
   await render(
     <StrictMode>
-      <DevicePage />
+      <main>
+        <DevicePage />
+      </main>
       <ToastPortal />
     </StrictMode>,
   )
@@ -238,6 +241,7 @@ test('a setup that cannot be read can be read again, and is given up only after 
 })
 
 test('the keyboard keeps its place from step to step and through a scan', async () => {
+  await renderHook(() => useKeyboardPlace())
   await open()
   ;(button('Next').element() as HTMLElement).focus()
   await userEvent.keyboard('{Enter}')

@@ -39,7 +39,6 @@ import { loadDevicePageData } from './steps/devicePageData'
 import { buildStepperCells, enteredStep, type SetupStep, visibleSetupSteps } from './steps/deviceSteps'
 import { useSetupSaves } from './steps/useSetupSaves'
 import { useDeviceProfileWorkflow } from './useDeviceProfileWorkflow'
-import { useKeptFocus } from './useKeptFocus'
 
 interface DeviceSetupProps {
   projectId: string
@@ -96,7 +95,6 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   const servos = useServoCheck(setup, step === 'ports' && runtime.arms.atRest)
   const cameraScan = useCameraScan(step === 'camera')
   const busy = action.busy || saves.saving
-  const keptFocus = useKeptFocus(busy)
 
   useEffect(() => {
     // It counts once: another project begins at the first step.
@@ -177,7 +175,7 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   }
 
   return (
-    <div className="device" {...keptFocus}>
+    <div className="device">
       <h1 className="visually-hidden">{t('device.title')}</h1>
       <DeviceStepper
         cells={buildStepperCells({

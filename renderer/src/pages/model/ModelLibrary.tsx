@@ -4,7 +4,6 @@ import { api, describeTaskError } from '../../shared/api'
 import { loadOptionalResources } from '../../shared/api/tolerant'
 import { writeOrFind } from '../../shared/api/writeOrFind'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useCaughtFocus } from '../../shared/hooks/useCaughtFocus'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
@@ -105,7 +104,6 @@ function ModelGrid({
   const t = useT()
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'model-library-action-feedback' })
-  const heading = useCaughtFocus<HTMLHeadingElement>(models.length)
   const [detail, setDetail] = useState<JsonObject | null>(null)
   const [exported, setExported] = useState<JsonObject | null>(null)
   const [deleted, setDeleted] = useState<JsonObject | null>(null)
@@ -160,9 +158,7 @@ function ModelGrid({
   return (
     <div className="models">
       <header className="models__header">
-        <h1 ref={heading} tabIndex={-1}>
-          {t('model.listTitle')}
-        </h1>
+        <h1 tabIndex={-1}>{t('model.listTitle')}</h1>
         <IconButton
           icon={<RefreshCw aria-hidden />}
           label={t('common.refresh')}

@@ -54,24 +54,12 @@ function closeDialog(dialog: OpenDialog): void {
     document.body.style.overflow = pageOverflow
     window.removeEventListener('keydown', keepTabInside)
   }
-  if (!above) returnFocus(dialog.opener)
+  if (!above) dialog.opener?.focus()
   // A dialog opened from this one outlives it and inherits the way back.
   else if (above.opener && dialog.container.contains(above.opener)) above.opener = dialog.opener
   // The one that is on top now may have opened under the one that has gone.
   const top = topDialog()
   if (top && !top.container.contains(document.activeElement)) placeFocus(top.container)
-}
-
-/** What opened the dialog may have gone in the meantime; the headline then tells where the operator is. */
-export function returnFocus(opener: HTMLElement | null): void {
-  opener?.focus()
-  if (document.activeElement !== document.body) return
-  const headline =
-    document.querySelector<HTMLElement>('.readout') ??
-    document.querySelector<HTMLElement>(':is(h1, h2):not(.visually-hidden)')
-  if (!headline) return
-  headline.tabIndex = -1
-  headline.focus({ preventScroll: true })
 }
 
 /** Escape answers this dialog, and none below. */

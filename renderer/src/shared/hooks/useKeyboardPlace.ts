@@ -1,0 +1,49 @@
+import { useEffect } from 'react'
+
+const LOOK_MS = 100
+/** Where a screen wants to be read from, in the order of preference. */
+const HEADLINES = ['main .readout', 'main :is(h1, h2, p)[tabindex="-1"]', 'main :is(h1, h2):not(.visually-hidden)']
+
+/**
+ * Keeps the keyboard's place on every screen. A button that is disabled while it works gets the focus back; when it has
+ * gone with its step, its dialog or its screen, the keyboard goes on from the headline of what is there now.
+ */
+export function useKeyboardPlace(): void {
+  useEffect(() => {
+    let last: HTMLElement | null = null
+
+    function remember({ target }: FocusEvent) {
+      last = target instanceof HTMLElement ? target : null
+    }
+    /** A press beside everything leaves the last place on purpose. */
+    function forget() {
+      setTimeout(() => {
+        if (document.activeElement === document.body) last = null
+      })
+    }
+    function look() {
+      if (!last || document.activeElement !== document.body || document.querySelector('[aria-modal="true"]')) return
+      if (last.isConnected) {
+        if (!last.matches(':disabled')) last.focus({ preventScroll: true })
+      } else {
+        focusHeadline()
+      }
+    }
+
+    document.addEventListener('focusin', remember)
+    document.addEventListener('mousedown', forget)
+    const timer = setInterval(look, LOOK_MS)
+    return () => {
+      document.removeEventListener('focusin', remember)
+      document.removeEventListener('mousedown', forget)
+      clearInterval(timer)
+    }
+  }, [])
+}
+
+function focusHeadline() {
+  const headline = HEADLINES.map((selector) => document.querySelector<HTMLElement>(selector)).find(Boolean)
+  if (!headline) return // The screen is still being read.
+  headline.tabIndex = -1
+  headline.focus({ preventScroll: true })
+}
