@@ -244,22 +244,23 @@ export function createDataFolder(dependencies: Dependencies) {
       const { blockedReason, dataRoot: currentRoot } = dataLocationSnapshot()
       if (blockedReason) return { ok: false, code: blockedReason }
       if (isMoving()) return { ok: false, code: 'migration_running' }
-      const { title } = asRecord(payload)
-      const parent = dependencies.mainWindow() ?? undefined
-      const picked = await runtime.chooseFolder({
-        ...(typeof title === 'string' && { title }),
-        ...(parent && { parent }),
-      })
-      if (!picked) return { ok: false, code: 'canceled' }
-      const target = resolveMigrationTarget(picked, files())
+      let target: string | undefined
       try {
+        const { title } = asRecord(payload)
+        const parent = dependencies.mainWindow() ?? undefined
+        const picked = await runtime.chooseFolder({
+          ...(typeof title === 'string' && { title }),
+          ...(parent && { parent }),
+        })
+        if (!picked) return { ok: false, code: 'canceled' }
+        target = resolveMigrationTarget(picked, files())
         const checked = await ensureDataMigrator().preflight(target)
         lastChosenMigrationTarget = checked.ok ? target : null
         logDataMigration(`target chosen target=${target} ok=${checked.ok} code=${checked.ok ? '' : checked.code}`)
         return { ...checked, target, currentRoot }
       } catch (error) {
-        logDataMigration(`target could not be checked: ${traceOf(error)}`)
-        return { ok: false, code: 'unexpected', detail: { error: messageOf(error) }, target }
+        logDataMigration(`target could not be chosen: ${traceOf(error)}`)
+        return { ok: false, code: 'unexpected', detail: { error: messageOf(error) }, ...(target && { target }) }
       }
     },
 

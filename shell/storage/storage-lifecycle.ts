@@ -62,7 +62,12 @@ export function createStorageLifecycle(dependencies: Dependencies) {
       stopBackend: dependencies.stopBackend,
       startBackend: dependencies.startBackend,
       runWorker: (command, args, options) =>
-        spawnForOutput(command, args, { ...options, logPath: join(layout().logsRoot, 'storage-worker.log') }),
+        spawnForOutput(command, args, {
+          ...options,
+          logPath: join(layout().logsRoot, 'storage-worker.log'),
+          // The next start may go on with the transaction, and two workers would get into each other's way.
+          endsWithShell: true,
+        }),
       signal: end.signal,
       applyManifest: dependencies.applyManifest,
       log,

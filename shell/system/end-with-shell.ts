@@ -13,7 +13,7 @@ for _ in 1 2 3 4 5; do sleep 1; end -0 "$1"; done
 end -KILL "$1"`
 
 /**
- * Ends a program that moves arms as a quit would, should the shell itself be killed: nobody could stop the arms any
+ * Ends a program as a quit would, should the shell itself be killed: nobody could stop its arms or watch its work any
  * more. Windows does so by itself.
  */
 export function endWithShell(program: ChildProcess): void {

@@ -56,7 +56,10 @@ export type DataLocationFlow =
   | { step: 'running'; preflight: DataMigrationPreflight; progress: DataMigrationProgress | null }
   | { step: 'finished'; preflight: DataMigrationPreflight; result: DataMigrationResult }
 
-export const BYTE_PROGRESS_PHASES: readonly string[] = DATA_MIGRATION_PHASES.slice(4, 11)
+export const BYTE_PROGRESS_PHASES: readonly string[] = DATA_MIGRATION_PHASES.slice(
+  DATA_MIGRATION_PHASES.indexOf('copying'),
+  DATA_MIGRATION_PHASES.indexOf('done'),
+)
 
 export const DATA_MIGRATION_TASK_KINDS = [
   'recording',
