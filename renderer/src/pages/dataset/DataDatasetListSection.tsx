@@ -40,7 +40,6 @@ export function DataDatasetListSection(props: DataDatasetListSectionProps) {
           variant="secondary"
           icon={<Download aria-hidden />}
           disabled={busy}
-          aria-label={t('data.action.hfImportFull')}
           title={t('data.action.hfImportFull')}
           onClick={onImportHf}
         >
@@ -115,12 +114,8 @@ function DatasetCard({ card, busy, ...on }: DatasetCardHandlers & { card: DataDa
         onSave={(next) => on.onRenameDataset(id, next)}
       />
       {failure}
-      <button
-        type="button"
-        className="dataset-card__facts"
-        aria-label={detailAriaLabel}
-        onClick={() => on.onOpenDataset(id)}
-      >
+      <button type="button" className="dataset-card__facts" onClick={() => on.onOpenDataset(id)}>
+        <span className="visually-hidden">{detailAriaLabel}</span>
         {facts}
       </button>
       {/* biome-ignore lint/a11y/useSemanticElements: these buttons are no set of fields. */}

@@ -316,7 +316,7 @@ describe('the hub', () => {
     answers['GET /api/huggingface/session'] = { connected: false }
     answers['PUT /api/huggingface/session'] = refusal(1, 'test', 'Unknown token')
     const { changes } = await open()
-    await button('Hugging Face import').click()
+    await button('HF import').click()
     const token = page.getByLabelText('Access Token')
     await token.fill(' secret ')
     await userEvent.keyboard('{Enter}')

@@ -55,13 +55,8 @@ export function ModelCard({ model, datasets, busy, isNext, ...handlers }: ModelC
         )}
         onRename={(name) => handlers.onRename(model, name)}
       />
-      <button
-        type="button"
-        className="model-card__facts"
-        disabled={!id}
-        aria-label={`${t('model.manage.detail')}: ${modelDisplayName(model)}`}
-        onClick={() => handlers.onInspect(model)}
-      >
+      <button type="button" className="model-card__facts" disabled={!id} onClick={() => handlers.onInspect(model)}>
+        <span className="visually-hidden">{`${t('model.manage.detail')}: ${modelDisplayName(model)}`}</span>
         {/* Also a model without a task has the line, so that all cards are alike. */}
         <strong className="clamped" title={task}>
           {task || '\u00a0'}

@@ -60,7 +60,9 @@ export function SessionRecordListSection({ sessions, onShowDetail }: SessionReco
               <th>{t('remote.sessions.field.duration')}</th>
               <th>{t('remote.sessions.field.reason')}</th>
               <th>{t('remote.sessions.field.status')}</th>
-              <th aria-label="actions" />
+              <th>
+                <span className="visually-hidden">{t('remote.sessions.detail')}</span>
+              </th>
             </tr>
           </thead>
           <tbody>

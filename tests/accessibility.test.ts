@@ -1,0 +1,64 @@
+import axe from 'axe-core'
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { createApplication, untilReady } from './application'
+import { openKit } from './kit/open-kit'
+
+/** What axe-core finds wrong on the page: the rule, and where it is broken. */
+async function violations(page: Page) {
+  await page.evaluate(axe.source)
+  const found = await page.evaluate(async () => {
+    const { violations } = await (window as unknown as { axe: typeof axe }).axe.run()
+    return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ target }) => target.join(' ')).join(', ')}`)
+  })
+  return found
+}
+
+test('every piece of the interface has its name, role and contrast', async () => {
+  const { browser, address } = await openKit()
+  const page = await browser.newPage()
+  for (const query of ['', '?dialog=delete']) {
+    await page.goto(`${address}${query}`)
+    await page.getByRole('heading').first().waitFor()
+    expect({ query, found: await violations(page) }).toEqual({ query, found: [] })
+  }
+})
+
+const SCREENS = {
+  project_blocks: [
+    'overview',
+    'project',
+    'settings',
+    'workspace',
+    'device',
+    'collection',
+    'data',
+    'model',
+    'models',
+    'run',
+  ],
+  project_wave: ['workspace', 'activity'],
+  project_sorting: ['workspace', 'remote', 'sessions'],
+}
+
+test('every screen does, too', async () => {
+  await using application = await createApplication()
+  const page = await application.start().window()
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await untilReady(page)
+  const found: string[] = []
+  for (const [activeProjectId, screens] of Object.entries(SCREENS)) {
+    await application.backend('PATCH', '/simulator/world', { activeProjectId })
+    await page.reload()
+    for (const screen of screens) {
+      await page.evaluate((hash) => {
+        window.location.hash = hash
+      }, `#/${screen}`)
+      await page.locator('.page:not([inert]) h1').waitFor()
+      await page.waitForTimeout(1000) // Its records come a moment later.
+      expect(page.url()).toContain(`#/${screen}`)
+      found.push(...(await violations(page)).map((violation) => `${screen}: ${violation}`))
+    }
+  }
+  expect(found).toEqual([])
+})
