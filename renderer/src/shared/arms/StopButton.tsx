@@ -37,7 +37,7 @@ export function StopButton({ label, stopping, onStop, leavesKeysFree = false }: 
   }, [leavesKeysFree])
 
   return (
-    <span className="stop-place" data-label={label}>
+    <span className="stop-place" data-label={label} data-doubt={t('arm.stop.unconfirmed')}>
       <Button
         ref={button}
         variant="danger"
@@ -48,7 +48,7 @@ export function StopButton({ label, stopping, onStop, leavesKeysFree = false }: 
         aria-description={unconfirmed ? t('arm.stop.unconfirmed') : undefined}
         onClick={() => onStop()}
       >
-        <span>
+        <span data-doubt={t('arm.stop.unconfirmed')}>
           {label}
           {/* Until the backend has confirmed a stop, or the arm is seen to end, nobody may rely on it. */}
           {unconfirmed && <small>{t('arm.stop.unconfirmed')}</small>}
