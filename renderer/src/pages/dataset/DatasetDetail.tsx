@@ -1,5 +1,5 @@
 import { ListChecks, RefreshCw, Scissors, Share2, Trash2, Wrench } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { api, getBackendBaseUrl, type JsonObject } from '../../shared/api'
 import {
   datasetDisplayName,
@@ -71,6 +71,9 @@ export function DatasetDetail(props: DatasetDetailProps) {
 
   // The list is read again after every change; only without episodes of its own, the detail needs it.
   const source = Array.isArray(detail?.episodes) ? detail : dataset
+
+  // Whoever opens a dataset from far down a list begins at its top.
+  useEffect(() => void window.scrollTo(0, 0), [])
 
   // A replay is drawn five times a second, and there may be hundreds of episodes.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the texts change with the language.

@@ -67,6 +67,8 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
   const submitting = useRef(false)
   /** Counts the changes of what is inspected: an answer about other inputs says nothing of these. */
   const question = useRef(0)
+  /** Counts how often the dialog was opened and closed. */
+  const opening = useRef(0)
 
   const uploads = useHubUploads(datasets, (job) => {
     void refreshDatasetsSilently()
@@ -115,6 +117,12 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     setInspection(null)
   }
 
+  function show() {
+    action.setError('')
+    setOpen(true)
+    return ++opening.current
+  }
+
   function openUploadFor(datasetId: string) {
     const dataset = datasets.find((candidate) => datasetRecordId(candidate) === datasetId)
     if (!dataset) return
@@ -124,8 +132,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
       updateExisting: false,
       uploadDatasetId: datasetId,
     })
-    action.setError('')
-    setOpen(true)
+    show()
     void account.read()
   }
 
@@ -136,10 +143,10 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
       change({ ...EMPTY_FORM, privateRepo: form.privateRepo })
       download.keep(null)
     }
-    action.setError('')
+    const own = show()
     const session = await account.read()
-    if (session && session.connected !== true) setTokenOpen(true)
-    else setOpen(true)
+    // Whoever has closed the dialog meanwhile is asked for nothing.
+    if (own === opening.current && session && session.connected !== true) setTokenOpen(true)
   }
 
   async function inspectTarget() {
@@ -228,7 +235,10 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     changeRepository: (repoId: string) => change({ repoId, updateExisting: false }),
     openImport,
     openUploadFor,
-    close: () => setOpen(false),
+    close() {
+      opening.current++
+      setOpen(false)
+    },
     inspectTarget,
     submit,
     cancelDownload: () =>

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { ApiError, api, describeTaskError, describeTaskErrorNotice } from '../../shared/api'
 import { writeOrFind } from '../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -53,12 +53,17 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
 
   function take(modelId: string, job: JsonObject) {
     setLatest({ modelId, job })
-    if (!shareJobIsActive(job) && startedHere.current.delete(shareJobId(job)) && jobStatus(job) === 'failed') {
+    void refreshModelsSilently()
+  }
+
+  // The list tells the end of each, also of those that ended beside the one that is watched.
+  useEffect(() => {
+    for (const job of models.map(shareOf)) {
+      if (shareJobIsActive(job) || !startedHere.current.delete(shareJobId(job)) || jobStatus(job) !== 'failed') continue
       const notice = describeTaskErrorNotice(job, describeTaskError(job, t('model.manage.shareError')))
       if (notice) pushErrorToast(notice, { key: `model:share:${shareJobId(job)}` })
     }
-    void refreshModelsSilently()
-  }
+  }, [models, t])
 
   const modelId = modelRecordId(model)
   const listedModel = models.find((listed) => modelRecordId(listed) === modelId) ?? model
