@@ -27,8 +27,8 @@ export function classifyProductDiagnosis(facts: ProbeFacts): {
   if (!updaterExecutable || spawnErrno === 'EACCES') return { verdict: 'binary_blocked', detail }
   if (statusOk) return { verdict: 'ok', detail }
   if (updaterCode) return { verdict: 'state_error', detail }
-  // Stopped before it could answer: most likely by a virus scanner.
-  return { verdict: exitStatus ? 'binary_blocked' : 'ok', detail }
+  // Stopped or held up before it could answer: most likely by a virus scanner.
+  return { verdict: exitStatus || spawnErrno ? 'binary_blocked' : 'ok', detail }
 }
 
 function isExecutable(path: string) {

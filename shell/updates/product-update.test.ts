@@ -59,9 +59,14 @@ test('an updater that is missing is told from one that fails', async () => {
   await expect(missing.status()).rejects.toMatchObject(error)
 })
 
-test('a channel that never answers ends the check', async () => {
-  const hung = createProductUpdateService({ ...updater('exec sleep 60'), channelUrl: 'x', checkLimitMs: 200 })
-  await expect(hung.check()).rejects.toMatchObject({ errorName: 'system.update.request_timeout' })
+test.each([
+  { run: 'check', errorName: 'system.update.request_timeout' },
+  { run: 'status', errorName: 'system.request.timeout' },
+  { run: 'rollback', errorName: 'system.request.timeout' },
+] as const)('a $run that never answers has an end', async ({ run, errorName }) => {
+  const limitsMs = { look: 200, change: 200 }
+  const hung = createProductUpdateService({ ...updater('exec sleep 60'), channelUrl: 'x', limitsMs })
+  await expect(hung[run]()).rejects.toMatchObject({ errorName })
 })
 
 test('without a channel nothing is asked of it, and the rest still works', async () => {

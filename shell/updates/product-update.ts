@@ -60,11 +60,17 @@ export class UpdaterError extends Error {
   }
 }
 
-const CHECK_LIMIT_MS = 60_000
+/** While the store changes there is no backend, and a start waits for each look; a slow disk needs its time all the same. */
+const LIMITS_MS = { look: 60_000, change: 10 * 60_000 }
 
-/** The page has this name's text in the operator's language. */
+// The page has the texts of these names in the operator's language.
 export const channelSilent = () =>
   Object.assign(new Error('The update channel does not answer.'), { errorName: 'system.update.request_timeout' })
+const updaterSilent = () =>
+  Object.assign(new Error('The updater does not answer.'), {
+    errorName: 'system.request.timeout',
+    spawnErrno: 'ETIMEDOUT',
+  })
 
 interface RunOptions {
   channelUrl?: string
@@ -92,9 +98,9 @@ export function startUpdater(
 export function createProductUpdateService({
   channelUrl = '',
   signal,
-  checkLimitMs = CHECK_LIMIT_MS,
+  limitsMs = LIMITS_MS,
   ...updater
-}: Updater & { channelUrl?: string; signal?: AbortSignal; checkLimitMs?: number }) {
+}: Updater & { channelUrl?: string; signal?: AbortSignal; limitsMs?: typeof LIMITS_MS }) {
   const { updaterBinary, trustFile, platform, storeRoot, shellContract } = updater
   const complete = updaterBinary && trustFile && platform && storeRoot
   if (!complete || !Number.isInteger(shellContract) || shellContract <= 0) {
@@ -108,13 +114,19 @@ export function createProductUpdateService({
     return channelUrl
   }
 
-  async function run(command: [string, ...string[]], options: RunOptions = {}): Promise<JsonRecord> {
-    let ended = await startUpdater(updater, command, { signal, ...options }).ended
+  async function run(
+    command: [string, ...string[]],
+    { limitMs = limitsMs.change, ...channel }: { limitMs?: number; channelUrl?: string } = {},
+  ): Promise<JsonRecord> {
+    const limit = AbortSignal.timeout(limitMs)
+    const options = { ...channel, signal: signal ? AbortSignal.any([signal, limit]) : limit }
+    let ended = await startUpdater(updater, command, options).ended
     const complaint = `${ended.stdout}\n${ended.stderr}`
     // An updater from before the shell contract still does everything else.
     if (ended.exitCode !== 0 && /unexpected argument\s+['"]?--shell-contract/i.test(complaint)) {
-      ended = await startUpdater(updater, command, { signal, ...options, withoutContract: true }).ended
+      ended = await startUpdater(updater, command, { ...options, withoutContract: true }).ended
     }
+    if (ended.error && limit.aborted) throw channel.channelUrl ? channelSilent() : updaterSilent()
     if (ended.exitCode !== 0) throw new UpdaterError(command[0], ended)
     const output = parseJson(ended.stdout)
     if (output === undefined) throw new Error(`Product updater ${command[0]} returned invalid JSON`)
@@ -124,14 +136,8 @@ export function createProductUpdateService({
   }
 
   return Object.freeze({
-    status: () => run(['product-status']),
-    async check() {
-      const limit = AbortSignal.timeout(checkLimitMs)
-      const end = signal ? AbortSignal.any([signal, limit]) : limit
-      return run(['product-check'], { channelUrl: requireChannel(), signal: end }).catch((error) => {
-        throw limit.aborted ? channelSilent() : error
-      })
-    },
+    status: () => run(['product-status'], { limitMs: limitsMs.look }),
+    check: async () => run(['product-check'], { limitMs: limitsMs.look, channelUrl: requireChannel() }),
     activate: (releaseDigest: string) => run(['product-activate', '--release-digest', releaseDigest]),
     commit: (releaseDigest: string) => run(['product-commit', '--release-digest', releaseDigest]),
     reconcile: () => run(['product-reconcile']),
