@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
-import { askWhatHasArms } from '../shared/arms/armsQuestion'
+import { askWhatHasArms, isArmsScreen } from '../shared/arms/armsQuestion'
 import { letWindowGo } from '../shared/arms/quitGuard'
 import { useWindowHolder } from '../shared/arms/useQuitGuard'
 import { useBackendStartup } from './contexts/BackendStartupContext'
@@ -31,6 +31,10 @@ export function useArmsScreen(route: RouteId, accountRevision: number) {
     opened: null,
   })
 
+  // It is known what has the arms, and its screen is there.
+  if (guarded && (unclear || settledRevision !== readyRevision)) {
+    setState((previous) => ({ ...previous, unclear: false, settledRevision: readyRevision }))
+  }
   if (opened && opened !== route) setState((previous) => ({ ...previous, opened: null }))
 
   // A task that was started in the meantime has its screen already.
@@ -59,11 +63,12 @@ export function useArmsScreen(route: RouteId, accountRevision: number) {
     }
   }, [usable, readyRevision, accountRevision, isLost])
 
-  const settled = settledRevision === readyRevision || guarded
+  // A screen that was lost with its task at work waits for no answer: it has the stop itself.
+  const settled = settledRevision === readyRevision || (isLost && isArmsScreen(route))
   return {
     /** The wanted screen may open. */
     settled,
-    unclear: unclear && !guarded,
+    unclear,
     /** The screen is there for the sake of the arms, whatever the active project is for. */
     isArmsScreen: opened !== null || guarded || !settled,
   }

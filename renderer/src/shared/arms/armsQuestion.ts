@@ -55,6 +55,8 @@ const QUESTIONS: readonly ArmsQuestion[] = [
   { screen: 'remote', hasArms: somebodyFarAwayHasArms },
 ]
 
+export const isArmsScreen = (route: string) => QUESTIONS.some(({ screen }) => screen === route)
+
 /** A part of what the device setup reads, judged as the device setup does. */
 function deviceHasArms(listed: Partial<ListedDeviceTasks>): boolean {
   return deviceNavigationReason(currentDeviceTasks({ ...NOTHING_LISTED, ...listed }, NOTHING_SEEN)) !== null
