@@ -29,11 +29,13 @@ export async function waitForServer(
   for (;;) {
     let problem: string
     let refused = false
+    const isAbandoned = abandoned()
     try {
       const status = await requestStatus(
         url,
         '/api/health',
-        requestTimeoutMs,
+        // Windows takes two seconds to say that nobody listens.
+        isAbandoned ? ABANDONED_MS : requestTimeoutMs,
         `health check request timed out for ${url}`,
         signal,
       )
@@ -44,7 +46,7 @@ export async function waitForServer(
       problem = (error as Error).message
       refused = (error as NodeJS.ErrnoException).code === 'ECONNREFUSED'
     }
-    unheardSince = refused && abandoned() ? Math.min(unheardSince, Date.now()) : Number.POSITIVE_INFINITY
+    unheardSince = refused && isAbandoned ? Math.min(unheardSince, Date.now()) : Number.POSITIVE_INFINITY
     if (Date.now() - unheardSince >= ABANDONED_MS) throw new Error(`nobody answers any more at ${url}: ${problem}`)
     if (Date.now() > Math.max(ownDeadline, deadline())) {
       throw new Error(`timed out waiting for ${url}${problem && `: ${problem}`}`)

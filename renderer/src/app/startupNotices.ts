@@ -19,7 +19,8 @@ export function useStartupNotices(languageSettled: boolean): void {
     if (!languageSettled || untold.length === 0) return
     for (const notice of untold) {
       const toast = startupNotice(notice)
-      if (toast) pushToast(toast.message, toast.tone)
+      // It happened while the operator waited elsewhere, so it stays until it is read.
+      if (toast) pushToast(toast.message, toast.tone, { persistent: true })
     }
     setUntold([])
   }, [languageSettled, untold])
