@@ -234,7 +234,7 @@ test.each([
   expect(onConfirm).toHaveBeenCalledTimes(pressesTaken + 1)
 })
 
-test('an Enter that is held down is one, in a field and on a button', async () => {
+test('an Enter that is held down is one, in a field, on a button and in a form', async () => {
   pressOnceWhileEnterIsHeld()
   const pressed: string[] = []
   const screen = await render(
@@ -243,6 +243,14 @@ test('an Enter that is held down is one, in a field and on a button', async () =
       <button type="button" onClick={() => pressed.push('button')}>
         share
       </button>
+      <form
+        onSubmit={(event) => {
+          event.preventDefault()
+          pressed.push('form')
+        }}
+      >
+        <input aria-label="place" />
+      </form>
     </>,
   )
   await screen.getByLabelText('name').click()
@@ -251,5 +259,7 @@ test('an Enter that is held down is one, in a field and on a button', async () =
   expect(pressed).toEqual(['field'])
   screen.getByText('share').element().focus()
   await userEvent.keyboard('{Enter>3/}')
-  expect(pressed).toEqual(['field', 'button'])
+  await screen.getByLabelText('place').click()
+  await userEvent.keyboard('{Enter>3/}')
+  expect(pressed).toEqual(['field', 'button', 'form'])
 })

@@ -12,10 +12,10 @@ export function submitOnEnter(event: ReactKeyboardEvent, submit: () => unknown):
   if (!event.repeat) submit()
 }
 
-/** The same for all buttons and links: the browser presses them again and again while Enter is held down. */
+/** The same for buttons, links and forms: the browser presses or sends them again and again while Enter is held down. */
 export function pressOnceWhileEnterIsHeld(): void {
   window.addEventListener('keydown', (event) => {
-    const isPressed = event.target instanceof Element && event.target.closest('button, a, summary')
-    if (event.key === 'Enter' && event.repeat && isPressed) event.preventDefault()
+    const isWriting = event.target instanceof HTMLTextAreaElement
+    if (event.key === 'Enter' && event.repeat && !isWriting) event.preventDefault()
   })
 }
