@@ -40,8 +40,6 @@ function StopTaskDialog({ task, bodyKey = 'navigationGuard.body' }: StopTaskDial
       title={t('navigationGuard.title')}
       hint={t('navigationGuard.hint')}
       onClose={cancelPendingActiveTaskNavigation}
-      dismissible={!busy}
-      cancelDisabled={busy}
       busy={busy}
       confirmTone="danger"
       stops

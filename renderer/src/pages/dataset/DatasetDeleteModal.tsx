@@ -22,8 +22,6 @@ export function DatasetDeleteModal({ dataset, busy, onClose, onConfirm }: Datase
       onConfirm={onConfirm}
       busy={busy}
       // Whoever is deleting can no longer turn back.
-      cancelDisabled={busy}
-      dismissible={!busy}
       confirmTone="danger"
       confirmIcon={<Trash2 aria-hidden />}
       confirmLabel={t('common.delete')}

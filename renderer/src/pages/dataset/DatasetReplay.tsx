@@ -44,6 +44,8 @@ export function DatasetReplay({ replay }: { replay: DatasetReplayWorkspace }) {
           })}
           onClose={confirmation.close}
           busy={confirmation.starting}
+          // Turning back stops an arm that is about to move.
+          cancelDisabled={false}
           confirmTone="primary"
           confirmIcon={<Play aria-hidden />}
           confirmLabel={t('data.robotReplay.confirmAction')}

@@ -17,7 +17,6 @@ export function ResetSetupDialog({ busy, onClose, onConfirm }: ResetSetupDialogP
       confirmLabel={t('device.reset.action')}
       confirmTone="danger"
       busy={busy}
-      cancelDisabled={busy}
       onClose={onClose}
       onConfirm={onConfirm}
     >

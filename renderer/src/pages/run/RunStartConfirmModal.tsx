@@ -33,6 +33,7 @@ export function RunStartConfirmModal({ situation, busy, onClose, onConfirm }: Ru
       className="run-start-confirm"
       onClose={onClose}
       busy={busy}
+      cancelDisabled={false}
       confirmTone="primary"
       confirmIcon={<Play aria-hidden />}
       confirmLabel={t('run.startConfirm.submit')}

@@ -69,8 +69,6 @@ function SettingsCloudEnvironmentModal(props: SettingsCloudEnvironmentModalProps
       title={t('settings.software.cloudEnvironmentConfirmTitle')}
       confirmLabel={t('settings.software.cloudEnvironmentConfirm')}
       confirmTone="danger"
-      cancelDisabled={props.busy}
-      dismissible={!props.busy}
     >
       <Notice tone="warning">{t('settings.software.cloudEnvironmentConfirmBody')}</Notice>
     </ConfirmDialog>

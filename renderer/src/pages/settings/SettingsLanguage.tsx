@@ -60,8 +60,6 @@ function SettingsLanguageResetModal(props: SettingsLanguageResetModalProps) {
       {...props}
       title={t('settings.software.languageResetTitle')}
       confirmLabel={t('settings.software.languageResetConfirm')}
-      cancelDisabled={props.busy}
-      dismissible={!props.busy}
     >
       <p>{t('settings.software.languageResetBody')}</p>
     </ConfirmDialog>

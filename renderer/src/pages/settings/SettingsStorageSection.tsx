@@ -77,8 +77,6 @@ export function SettingsStorageSection(props: SettingsStorageSectionProps) {
           confirmLabel={t('settings.storage.confirm.action')}
           confirmTone="danger"
           busy={busy}
-          cancelDisabled={busy}
-          dismissible={!busy}
           onClose={() => onConfirmingChange(false)}
           onConfirm={onExecutePlan}
         >

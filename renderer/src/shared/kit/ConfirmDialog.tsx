@@ -12,6 +12,7 @@ interface ConfirmDialogProps
   confirmIcon?: ReactNode
   confirmTone?: 'primary' | 'danger'
   cancelLabel?: string
+  /** While it is busy there is nothing to cancel any more, unless the caller says that turning back still helps. */
   cancelDisabled?: boolean
   busy?: boolean
   disabled?: boolean
@@ -25,8 +26,9 @@ export function ConfirmDialog({
   confirmIcon,
   confirmTone = 'primary',
   cancelLabel,
-  cancelDisabled,
-  busy,
+  busy = false,
+  cancelDisabled = busy,
+  dismissible = !cancelDisabled,
   disabled,
   stops,
   className,
@@ -37,6 +39,7 @@ export function ConfirmDialog({
   return (
     <Modal
       {...modal}
+      dismissible={dismissible}
       className={classNames('confirm-dialog', className)}
       footer={
         <>

@@ -126,7 +126,6 @@ function Deletion() {
       title="Delete?"
       confirmLabel="Delete"
       busy={busy}
-      dismissible={!busy}
       onConfirm={() => setBusy(true)}
       onClose={() => {}}
     />
@@ -208,7 +207,8 @@ describe('a dialog', () => {
   test('that gets busy keeps the keyboard inside', async () => {
     const screen = await render(<Deletion />, { wrapper: StrictMode })
     await screen.getByText('Delete', { exact: true }).click()
-    await vi.waitFor(() => expect(focused()).toBe('Cancel'))
+    await expect.element(screen.getByText('Cancel')).toBeDisabled()
+    await expect.element(screen.getByRole('dialog')).toHaveFocus()
   })
 })
 

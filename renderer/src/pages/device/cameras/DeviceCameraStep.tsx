@@ -124,7 +124,6 @@ export function DeviceCameraStep({
           confirmLabel={t('device.camera.skip')}
           confirmTone="danger"
           busy={busy}
-          cancelDisabled={busy}
           onClose={exit.skipQuestion.cancel}
           onConfirm={exit.skipQuestion.confirm}
         />
