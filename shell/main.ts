@@ -2,6 +2,7 @@ import { dirname } from 'node:path'
 import { type Application, createApplication } from './application'
 import { createChromiumRuntime } from './desktop-runtime/chromium-runtime'
 import { createStartUp } from './start-up'
+import { traceOf } from './system/error-text'
 
 // Built, this file lies two folders below the application's own.
 const scriptsFolder = import.meta.dirname
@@ -21,8 +22,7 @@ const { log } = application
 log('main module loaded')
 
 // An error in one corner of the shell must not leave an arm without the shell that can stop it.
-const trace = (error: unknown) => (error instanceof Error && error.stack) || String(error)
-process.on('uncaughtException', (error) => log(`uncaughtException: ${trace(error)}`))
-process.on('unhandledRejection', (reason) => log(`unhandledRejection: ${trace(reason)}`))
+process.on('uncaughtException', (error) => log(`uncaughtException: ${traceOf(error)}`))
+process.on('unhandledRejection', (reason) => log(`unhandledRejection: ${traceOf(reason)}`))
 
 if (!(await createStartUp(application).run())) process.exit(1)

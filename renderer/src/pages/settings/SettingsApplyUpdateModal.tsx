@@ -15,9 +15,6 @@ export function SettingsApplyUpdateModal({ version, status, ...dialog }: Setting
   return (
     <ConfirmDialog
       {...dialog}
-      // There is no backend while the version changes, and nothing can be taken back.
-      dismissible={!dialog.busy}
-      cancelDisabled={dialog.busy}
       title={t('settings.update.applyTitle')}
       hint={t('settings.update.applyHint')}
       confirmLabel={t('settings.update.apply')}
