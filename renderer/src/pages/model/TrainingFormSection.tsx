@@ -59,7 +59,7 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
             onChange={(event) => form.changeHardware(event.currentTarget.value)}
           >
             <option value="" disabled>
-              {t(form.offersLocal ? 'model.hardware' : 'model.hardware.selectRequired')}
+              {t(form.offersLocal ? 'model.hardware.choose' : 'model.hardware.selectRequired')}
             </option>
             {form.hardwareOptions.map((hardware, index) => {
               const target = computeHardwareTargetId(hardware)

@@ -27,7 +27,7 @@ export function trainingStartObstacle(situation: TrainingStartSituation, t: Tran
   if (isCloud && situation.catalogUnavailable) return t('common.apiUnavailable')
   if (!situation.datasetId) return t('model.dataset')
   if (situation.trainSteps === null || !situation.batchSizeValid) return t('model.trainStepsPositive')
-  if (!hardware && situation.offersLocal) return t('model.hardware')
+  if (!hardware && situation.offersLocal) return t('model.hardware.choose')
   if (!hardware || !trainingHardwareAvailable(hardware)) {
     return t(isCloud ? 'model.hardware.selectRequired' : 'model.hardware.unavailable')
   }

@@ -280,7 +280,8 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
     savingHardware,
     price,
     lacksCredits,
-    signInRequired: mode === 'cloud' && sessionReady && !authenticated,
+    // Nobody has chosen the cloud as long as this computer can still be chosen.
+    signInRequired: mode === 'cloud' && (hardware !== null || !offersLocal) && sessionReady && !authenticated,
     policiesUnavailable: mode === 'cloud' && catalogUnavailable,
     /** What of the backend or the cloud stands in the way. */
     unavailable: jobsError || (mode === 'cloud' && catalogUnavailable ? t('common.apiUnavailable') : ''),

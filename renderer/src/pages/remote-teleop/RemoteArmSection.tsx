@@ -1,4 +1,5 @@
 import { RefreshCw } from 'lucide-react'
+import { ARM_TONES } from '../../shared/arms/armTones'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
@@ -11,7 +12,7 @@ interface RemoteArmSectionProps {
   onRetry?: () => unknown
 }
 
-const TONES = { connected: 'warn', ready: 'good', muted: 'neutral' } as const
+const TONES = { connected: ARM_TONES.live, ready: ARM_TONES.live, muted: ARM_TONES.unknown } as const
 
 export function RemoteArmSection({ arm, onRetry }: RemoteArmSectionProps) {
   const t = useT()

@@ -1,3 +1,4 @@
+import { ARM_TONES, type ArmTone } from '../../shared/arms/armTones'
 import type { Translator } from '../../shared/i18n'
 import type { RemoteService } from './useRemoteService'
 
@@ -17,7 +18,7 @@ export function remoteAccess({ serviceOn, unreachable, live, pending }: Known, a
 }
 
 export interface RemoteHeadline {
-  tone: 'neutral' | 'good' | 'warn' | 'bad'
+  tone: ArmTone
   title: string
   /** Who it is, or what it means. */
   detail: string
@@ -34,21 +35,22 @@ interface Facts {
 export function buildRemoteHeadline({ access, pending, operator, t }: Facts): RemoteHeadline {
   switch (access) {
     case 'unread':
-      return { tone: 'neutral', title: t('common.loading'), detail: '' }
+      return { tone: ARM_TONES.unknown, title: t('common.loading'), detail: '' }
     case 'closed':
-      return { tone: 'neutral', title: t('remote.status.badge.idle'), detail: t('remote.service.hint') }
+      return { tone: ARM_TONES.rest, title: t('remote.status.badge.idle'), detail: t('remote.service.hint') }
     case 'opening':
-      return { tone: 'warn', title: t('status.preparing'), detail: openingStepText(pending, t) }
+      return { tone: ARM_TONES.live, title: t('status.preparing'), detail: openingStepText(pending, t) }
     case 'open':
-      return { tone: 'good', title: t('remote.status.badge.ready'), detail: t('remote.session.waitTitle') }
+      // From now on the arm may move at any moment.
+      return { tone: ARM_TONES.live, title: t('remote.status.badge.ready'), detail: t('remote.session.waitTitle') }
     case 'joining':
-      return { tone: 'warn', title: t('remote.status.badge.connecting'), detail: '' }
+      return { tone: ARM_TONES.live, title: t('remote.status.badge.connecting'), detail: '' }
     case 'connected':
-      return { tone: 'warn', title: t('remote.status.badge.connected'), detail: operator }
+      return { tone: ARM_TONES.live, title: t('remote.status.badge.connected'), detail: operator }
     case 'controlling':
-      return { tone: 'warn', title: t('remote.session.stateControlling'), detail: operator }
+      return { tone: ARM_TONES.live, title: t('remote.session.stateControlling'), detail: operator }
     case 'unreachable':
-      return { tone: 'bad', title: t('common.unavailable'), detail: t('remote.service.edgeUnreachable') }
+      return { tone: ARM_TONES.unknown, title: t('common.unavailable'), detail: t('remote.service.edgeUnreachable') }
   }
 }
 

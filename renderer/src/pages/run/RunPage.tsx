@@ -2,6 +2,7 @@ import { Play, RotateCcw } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api, describeTaskErrorNotice } from '../../shared/api'
+import { ARM_TONES } from '../../shared/arms/armTones'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
 import { StopButton } from '../../shared/arms/StopButton'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
@@ -173,7 +174,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
           />
         )}
         {readout && (
-          <strong className="readout" data-tone={state.failure ? 'neutral' : readout.tone} role="status">
+          <strong className="readout" data-tone={state.failure ? ARM_TONES.unknown : readout.tone} role="status">
             {readout.label}
           </strong>
         )}

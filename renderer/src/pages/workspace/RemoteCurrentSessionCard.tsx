@@ -1,3 +1,4 @@
+import { ARM_TONES } from '../../shared/arms/armTones'
 import { useT } from '../../shared/i18n'
 import { CardHeader } from '../../shared/kit/CardHeader'
 import { PanelCard } from '../../shared/kit/PanelCard'
@@ -7,10 +8,10 @@ export function RemoteCurrentSessionCard({ overview }: { overview: RemoteOvervie
   const t = useT()
   const { connected, serviceOn, deviceId } = overview
   const badge = connected
-    ? { label: t('remote.status.badge.connected'), tone: 'warn' }
+    ? { label: t('remote.status.badge.connected'), tone: ARM_TONES.live }
     : serviceOn
-      ? { label: t('remote.overview.waitingConnection'), tone: 'good' }
-      : { label: t('remote.status.badge.idle'), tone: 'neutral' }
+      ? { label: t('remote.overview.waitingConnection'), tone: ARM_TONES.live }
+      : { label: t('remote.status.badge.idle'), tone: ARM_TONES.rest }
   return (
     <PanelCard>
       <CardHeader eyebrow="CURRENT SESSION" title={t('remote.overview.currentSession')}>

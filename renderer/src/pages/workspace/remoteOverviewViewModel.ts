@@ -1,4 +1,5 @@
 import type { RemoteTeleopSession } from '../../shared/api'
+import { ARM_TONES } from '../../shared/arms/armTones'
 import { getLanguage, type Translator } from '../../shared/i18n'
 import {
   clockDuration,
@@ -13,11 +14,11 @@ type ServiceState = Pick<RemoteOverview, 'serviceOn' | 'connected' | 'controllin
 
 /** Whether anybody from afar can move the arm, in one word. */
 export function remoteServiceBadge({ serviceOn, connected, controlling, stopped }: ServiceState, t: Translator) {
-  if (stopped && serviceOn) return { label: t('common.unavailable'), tone: 'bad' } as const
-  if (controlling) return { label: t('remote.session.stateControlling'), tone: 'warn' } as const
-  if (connected) return { label: t('remote.status.badge.connected'), tone: 'warn' } as const
-  if (serviceOn) return { label: t('remote.status.badge.ready'), tone: 'good' } as const
-  return { label: t('remote.status.badge.idle'), tone: 'neutral' } as const
+  if (stopped && serviceOn) return { label: t('common.unavailable'), tone: ARM_TONES.unknown } as const
+  if (controlling) return { label: t('remote.session.stateControlling'), tone: ARM_TONES.live } as const
+  if (connected) return { label: t('remote.status.badge.connected'), tone: ARM_TONES.live } as const
+  if (serviceOn) return { label: t('remote.status.badge.ready'), tone: ARM_TONES.live } as const
+  return { label: t('remote.status.badge.idle'), tone: ARM_TONES.rest } as const
 }
 
 export function buildRecentSessionRow(session: RemoteTeleopSession, t: Translator, now = new Date()) {

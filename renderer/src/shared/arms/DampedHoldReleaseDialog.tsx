@@ -6,7 +6,7 @@ import { isK330DmFollower, isK330RsFollower } from '../device/profiles'
 import { setupRobotType } from '../device/setup'
 import { useResource } from '../hooks/useResource'
 import { useT } from '../i18n'
-import { Button } from '../kit/Button'
+import { DeliberateButton } from '../kit/Button'
 import { useDialogFocus } from '../kit/openDialogs'
 import { asRecord } from '../records/record'
 import { useReleaseBeforeLeaving } from './activeTaskNavigation'
@@ -58,7 +58,7 @@ export function DampedHoldReleaseDialog({ title, body, confirmLabel, busy, onCon
           {isOnCan && <small>{t('device.teleop.dampedHold.detail')}</small>}
         </div>
         <div className="dialog__footer">
-          <Button
+          <DeliberateButton
             variant="primary"
             icon={<Check aria-hidden />}
             busy={busy && !isLate}
@@ -66,7 +66,7 @@ export function DampedHoldReleaseDialog({ title, body, confirmLabel, busy, onCon
             onClick={() => onConfirm?.()}
           >
             {confirmLabel}
-          </Button>
+          </DeliberateButton>
         </div>
       </div>
     </div>,

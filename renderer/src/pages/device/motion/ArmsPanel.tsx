@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react'
 import type { ErrorNoticeData } from '../../../shared/api'
+import { ARM_TONES, type ArmTone } from '../../../shared/arms/armTones'
 import { StopButton } from '../../../shared/arms/StopButton'
 import { ErrorNotice } from '../../../shared/kit/layout'
 
 /** How the arms stand, in a word that is read from across the cell, and what to do about it. */
 export interface ArmsState {
-  tone: 'neutral' | 'good' | 'warn' | 'bad'
+  tone: ArmTone
   label: string
   detail: string
 }
@@ -26,7 +27,7 @@ export function ArmsPanel({ state, unobserved, stop, picture, children }: ArmsPa
     <section className="arms-panel">
       <div className="arms-panel__bar">
         {stop && <StopButton {...stop} />}
-        <strong className="readout" data-tone={unobserved ? 'neutral' : state.tone} role="status">
+        <strong className="readout" data-tone={unobserved ? ARM_TONES.unknown : state.tone} role="status">
           {state.label}
         </strong>
       </div>

@@ -1,5 +1,6 @@
 import { CircleAlert, CircleCheck, Download, Play, Stethoscope } from 'lucide-react'
 import { describeTaskErrorNotice } from '../../../shared/api'
+import { ARM_TONES } from '../../../shared/arms/armTones'
 import { deviceWorkflowStatusLabel, gravityCompensationWorkflowState } from '../../../shared/device/workflowRecords'
 import { useT } from '../../../shared/i18n'
 import { Button, IconButton } from '../../../shared/kit/Button'
@@ -16,7 +17,11 @@ export function GravityCompensationPanel({ arms }: { arms: ArmsWork }) {
   const state = arms.stopping ? 'stopping' : arms.starting ? 'starting' : session
   return (
     <ArmsPanel
-      state={{ tone: 'warn', label: t('device.gravity.productTitle'), detail: deviceWorkflowStatusLabel(state, t) }}
+      state={{
+        tone: ARM_TONES.live,
+        label: t('device.gravity.productTitle'),
+        detail: deviceWorkflowStatusLabel(state, t),
+      }}
       unobserved={arms.observationErrors.gravity}
       stop={{ label: t('device.gravity.stop'), stopping: arms.stopping, onStop: arms.stop }}
     />

@@ -13,7 +13,7 @@ function build(job: object, { robot_type = 'so101_follower', calibration = false
 
 test.each([
   { case: 'a job at work', job: AUTO, tone: 'warn', awaitsOperator: false },
-  { case: 'a job that waits for the operator', job: ZERO, tone: 'neutral', awaitsOperator: true },
+  { case: 'a job that waits for the operator', job: ZERO, tone: 'rest', awaitsOperator: true },
   { case: 'a stop on its way', job: ZERO, input: { stopping: true }, tone: 'warn', awaitsOperator: false },
   { case: 'a start on its way', job: {}, input: { starting: true }, tone: 'warn', awaitsOperator: false },
 ])('$case is shown as running', ({ job, input, tone, awaitsOperator }) => {

@@ -1,4 +1,5 @@
 import { describeTaskErrorNotice } from '../../../shared/api'
+import { ARM_TONES } from '../../../shared/arms/armTones'
 import {
   autoCalibrationJointRows,
   type CalibrationArm,
@@ -95,14 +96,14 @@ function runningCalibration(
   const nothingYet = { awaitsOperator: false, progressPercent: null, stages: [], rows: [], pose: null }
   if (stopping || [job.status, job.phase].map(normalizedDeviceState).includes('stopping')) {
     const detail = t('device.teleop.readiness.stopping.body')
-    return { ...nothingYet, state: { tone: 'warn', label: t('status.stopping'), detail } }
+    return { ...nothingYet, state: { tone: ARM_TONES.live, label: t('status.stopping'), detail } }
   }
-  if (!isRunning) return { ...nothingYet, state: { tone: 'warn', label: t('status.preparing'), detail: '' } }
+  if (!isRunning) return { ...nothingYet, state: { tone: ARM_TONES.live, label: t('status.preparing'), detail: '' } }
 
   const awaitsOperator = manualCalibrationAwaitingNext(calibrationMode(job), job.status)
   const state = (detail: string): ArmsState => ({
     // What waits for the operator does not move by itself.
-    tone: awaitsOperator ? 'neutral' : 'warn',
+    tone: awaitsOperator ? ARM_TONES.rest : ARM_TONES.live,
     label: t(awaitsOperator ? 'device.calibration.k330.status.awaitingConfirm' : 'device.calibration.inProgress'),
     detail,
   })
@@ -140,7 +141,7 @@ function calibratedArms(
 ): ArmsState {
   if (teleopJudgedAbnormal(setup)) {
     const label = `${t('device.step.teleop')}: ${t('device.teleop.result.abnormalTitle')}`
-    return { tone: 'bad', label, detail: t('device.teleop.result.abnormalBody') }
+    return { tone: ARM_TONES.failed, label, detail: t('device.teleop.result.abnormalBody') }
   }
   const detailKey =
     family === 'k330'
@@ -148,7 +149,7 @@ function calibratedArms(
       : 'device.calibration.completeBody'
   // The next step of a follower alone is another one than that text names.
   const detail = followerOnly && family === 'so-arm' ? '' : t(detailKey)
-  return { tone: 'good', label: t('device.calibration.completeTitle'), detail }
+  return { tone: ARM_TONES.ready, label: t('device.calibration.completeTitle'), detail }
 }
 
 /** How the last calibration ended, when it was not to its end. */

@@ -1,4 +1,5 @@
 import { describeTaskErrorNotice } from '../../../shared/api'
+import { ARM_TONES } from '../../../shared/arms/armTones'
 import type { DeviceTaskRecords } from '../../../shared/arms/deviceWork'
 import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
 import { deviceSetupReadiness } from '../../../shared/device/deviceGuide'
@@ -53,18 +54,22 @@ export function teleopJudgedAbnormal(setup: SetupRecord): boolean {
 }
 
 const TONES: Record<TeleopReadinessState, ArmsState['tone']> = {
-  blocked: 'neutral',
-  ready: 'good',
-  preparing: 'warn',
-  active: 'warn',
-  stopping: 'warn',
-  result: 'neutral',
-  verified: 'good',
-  failed: 'bad',
+  blocked: ARM_TONES.unknown,
+  ready: ARM_TONES.ready,
+  preparing: ARM_TONES.live,
+  active: ARM_TONES.live,
+  stopping: ARM_TONES.live,
+  result: ARM_TONES.rest,
+  verified: ARM_TONES.ready,
+  failed: ARM_TONES.failed,
 }
 
 export function teleopArmsState(state: TeleopReadinessState, { motion }: DeviceTaskRecords, t: Translator): ArmsState {
   const tone = TONES[state]
+  if (state === 'stopping' && isDampedHoldMotion(motion)) {
+    // The arm is in the operator's hands, so there is nothing to wait for.
+    return { tone, label: t('status.dampedHold'), detail: t('device.teleop.dampedHold.body') }
+  }
   if (state === 'failed') {
     const error = describeTaskErrorNotice(motion.error)
     const source = [error?.code && `[${error.code}]`, error?.errorName].filter(Boolean).join(' · ')

@@ -115,6 +115,7 @@ export const model = {
   'model.hardware.balanceValue': 'Balance: {count} credits',
   'model.hardware.budgetSufficient': 'Estimated charge: {count} credits.',
   'model.hardware.budgetUnavailable': 'Cloud has not provided an estimated charge yet.',
+  'model.hardware.choose': 'Choose the training hardware',
   'model.hardware.cloudAuto': 'cloud · auto-select GPU',
   'model.hardware.creditsPriceValue': '{price} credits / hour',
   'model.hardware.insufficientCredits': 'Not enough credits for this training estimate.',

@@ -116,6 +116,7 @@ export const model = {
   'model.hardware.balanceValue': 'Solde : {count} crédits',
   'model.hardware.budgetSufficient': 'Coût estimé : {count} crédits.',
   'model.hardware.budgetUnavailable': 'Le cloud n’a pas encore fourni de coût estimé.',
+  'model.hardware.choose': 'Choisissez le matériel d’entraînement',
   'model.hardware.cloudAuto': 'cloud · GPU automatique',
   'model.hardware.creditsPriceValue': '{price} crédits / heure',
   'model.hardware.insufficientCredits': 'Crédits insuffisants pour le coût estimé de cet entraînement.',

@@ -115,6 +115,7 @@ export const model = {
   'model.hardware.balanceValue': '残高：{count} クレジット',
   'model.hardware.budgetSufficient': '見積もり料金：{count} クレジット。',
   'model.hardware.budgetUnavailable': 'クラウドからの見積もり料金はまだありません。',
+  'model.hardware.choose': '学習に使うハードウェアを選択',
   'model.hardware.cloudAuto': 'クラウド · GPU を自動選択',
   'model.hardware.creditsPriceValue': '{price} クレジット / 時間',
   'model.hardware.insufficientCredits': 'この学習の見積もりに対してクレジットが不足しています。',

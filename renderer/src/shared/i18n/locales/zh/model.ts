@@ -111,6 +111,7 @@ export const model = {
   'model.hardware.balanceValue': '余额：{count} 积分',
   'model.hardware.budgetSufficient': '预计费用：{count} 积分。',
   'model.hardware.budgetUnavailable': '云端尚未提供预计费用。',
+  'model.hardware.choose': '请选择训练硬件',
   'model.hardware.cloudAuto': '云端 · 自动选择 GPU',
   'model.hardware.creditsPriceValue': '{price} 积分 / 小时',
   'model.hardware.insufficientCredits': '积分不足以支付此次训练的预计费用。',
