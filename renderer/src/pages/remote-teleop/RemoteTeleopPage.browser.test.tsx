@@ -166,11 +166,17 @@ test('who cannot be sent away loses the whole service', async () => {
   expect(agent.operator).toBe(false)
 })
 
-test('ending a session keeps the service open', async () => {
+test('ending a session keeps the service open, and is over when the arm is let go', async () => {
+  let connected = true
+  answers['GET /api/control/arm/status'] = () => ({ connected, mode: 'following' })
   Object.assign(agent, { open: true, operator: true })
   await open()
   await endSession.click()
-  await expect.element(headline).toHaveTextContent('Connectable')
+  await expect.element(page.getByRole('alert'), { timeout: 13_000 }).toHaveTextContent('could not be stopped')
+  await expect.element(headline).toHaveTextContent('Controlling')
+  connected = false
+  await expect.element(headline, { timeout: 8000 }).toHaveTextContent('Connectable')
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
   expect(shell.edgeAgentStop).not.toHaveBeenCalled()
 })
 

@@ -37,8 +37,8 @@ export function RemoteTeleopPage() {
   const service = useRemoteService(setup, asRecord(arm.answer).connected === true)
   const { status, serviceOn, live, pending } = service
   const readArm = useEffectEvent(() => arm.restart())
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it has just changed when somebody comes or goes.
-  useEffect(() => readArm(), [live])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it has just changed when somebody has come or was sent away.
+  useEffect(() => readArm(), [status?.sessionId, pending])
   const armStatus = arm.answer && !arm.stopped ? asRecord(arm.answer) : null
   const { sessions: streams } = asRecord(
     usePoll(api.listControlVideoRtpSessions, { intervalMs: CAMERA_STREAM_POLL_MS }).answer,

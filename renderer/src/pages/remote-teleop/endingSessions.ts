@@ -22,22 +22,22 @@ export async function endRemoteSession(): Promise<boolean> {
 
 const leave = () => leaveEdgeSession({ signal: AbortSignal.timeout(LEAVE_LIMIT_MS) }).catch(() => null)
 
-/** Closes the service with all that it carries. True only when nobody can reach the arm any more. */
+/** Closes the service with all that it carries. True only when nobody can come to the arm any more. */
 export async function closeRemoteService(): Promise<boolean> {
   stopStreams()
   // Side by side: an agent that hangs on the one must not hold up the other.
   const [answer] = await Promise.all([Promise.resolve(window.webui?.edgeAgentStop?.()).catch(() => null), leave()])
   if (answer?.ok !== true) return false
-  return (await agentSettles((status) => !status.remoteEnabled && !isEdgePeerConnected(status))) && armIsLetGo()
+  return agentSettles((status) => !status.remoteEnabled && !isEdgePeerConnected(status))
 }
 
-/** The arm may follow on for some seconds after its agent was ended. A backend that cannot be asked holds nobody back. */
-async function armIsLetGo(): Promise<boolean> {
+/** The arm may follow on for some seconds after its operator has gone. Only the backend knows when it rests. */
+export async function armIsLetGo(): Promise<boolean> {
   const deadline = Date.now() + LET_GO_LIMIT_MS
   while (Date.now() < deadline) {
     const arm = await api.getArmControlStatus().catch(() => null)
-    if (asRecord(arm).connected !== true) return true
-    await new Promise((resolve) => setTimeout(resolve, LOOK_INTERVAL_MS))
+    if (arm && asRecord(arm).connected !== true) return true
+    await delay(LOOK_INTERVAL_MS)
   }
   return false
 }

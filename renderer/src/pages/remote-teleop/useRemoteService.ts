@@ -18,7 +18,7 @@ import type { JsonObject } from '../../shared/records/record'
 import { checkArmPresence } from './armPresence'
 import { deviceHash } from './deviceHash'
 import { edgeErrorText } from './edgeErrorText'
-import { closeRemoteService, endRemoteSession, isAgentGone } from './endingSessions'
+import { armIsLetGo, closeRemoteService, endRemoteSession, isAgentGone } from './endingSessions'
 import { armsNotWiredText, hardwareObstacle, type OpeningObstacle, setupObstacle } from './openingObstacle'
 
 const POLL_MS = 500
@@ -31,8 +31,8 @@ export type PendingStep = 'cameras' | 'arm' | 'starting' | 'joining' | 'refreshi
 export type RemoteService = ReturnType<typeof useRemoteService>
 
 /**
- * The service that lets somebody far away at the arm: how it stands, and all that opens and closes it. While its agent
- * keeps silent, the backend's word counts whether somebody has the arm.
+ * The service that lets somebody far away at the arm: how it stands, and all that opens and closes it. Its agent tells
+ * who comes; that the arm is free again is the backend's word, and so is everything while the agent keeps silent.
  */
 export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
   const t = useT()
@@ -54,7 +54,12 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
 
   // Without an agent there is no service; opening it starts one.
   const serviceOn = isGone ? false : status ? status.remoteEnabled : presumedOn
-  const live = status && !unreachable ? isEdgePeerConnected(status) : armIsTaken
+  const [wasLive, setWasLive] = useState(false)
+  const live = status && !unreachable ? isEdgePeerConnected(status) || (wasLive && armIsTaken) : armIsTaken
+  if (live !== wasLive) {
+    setWasLive(live)
+    setError('') // A stop that could not be confirmed has come to its end.
+  }
 
   const makeFirstCode = useEffectEvent(() => makePairingCode())
   useEffect(() => {
@@ -168,6 +173,7 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
     if (closed) {
       setPresumedOn(false)
       poll.restart({ forget: true })
+      if (live) closed = await armIsLetGo()
     }
     if (isCalledOff()) return closed
     setPending(null)
@@ -185,8 +191,11 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
       return isCalledOff() ? false : close()
     }
     poll.restart()
-    if (!isCalledOff()) setPending(null)
-    return true
+    const letGo = await armIsLetGo()
+    if (isCalledOff()) return letGo
+    setPending(null)
+    if (!letGo) setError(t('navigationGuard.stopFailed'))
+    return letGo
   }
 
   async function refreshPairingCode() {
