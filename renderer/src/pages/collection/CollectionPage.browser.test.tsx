@@ -40,7 +40,7 @@ beforeEach(() => {
     'GET /api/datasets': [{ dataset_name: 'Morning' }],
     'GET /api/setup/rs-follower-motion': {},
     'GET /api/preferences': MIGRATED,
-    'GET /api/projects/active': {},
+    'GET /api/projects/active': { project_id: 'p1' },
     'POST /api/setup/camera-preview/release': {},
   }
   channels = []

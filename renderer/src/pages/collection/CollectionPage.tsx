@@ -15,6 +15,7 @@ import { Button } from '../../shared/kit/Button'
 import { OperationStartupStatus } from '../../shared/kit/OperationStartupStatus'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { pushToast, useActionToastFeedback } from '../../shared/kit/toast'
+import { NoActiveProject, useIsWithoutProject } from '../../shared/NoActiveProject'
 import { projectPurpose } from '../../shared/project'
 import { projectRecordId } from '../../shared/projectList'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
@@ -99,6 +100,7 @@ export function CollectionPage() {
     fps,
     busy: action.busy,
   })
+  const isWithoutProject = useIsWithoutProject()
   const samplingReady = settings.samplingStatus === 'ready'
 
   if (!known) {
@@ -135,6 +137,7 @@ export function CollectionPage() {
       </div>
     )
   }
+  if (isWithoutProject && !recording && !starting && !ended) return <NoActiveProject />
   if (!recording && !starting && !data?.plan) {
     return <ScreenPlaceholder title={t('collection.title')} error={error} onRetry={reload} />
   }

@@ -286,6 +286,17 @@ test('a run that the operator has stopped is offered no second stop, unless it s
   await expect.element(button('Stop')).toBeVisible()
 })
 
+test('without an open project the screen leads to the projects, but a run at work comes first', async () => {
+  answers['GET /api/projects/active'] = {}
+  listed = [RUNNING]
+  await open()
+  await expect.element(button('Stop')).toBeVisible()
+  await expect.element(state('Running')).toBeVisible()
+  listed = [STOPPED]
+  tell(STOPPED)
+  await expect.element(page.getByRole('link', { name: 'Go to project list' })).toBeVisible()
+})
+
 test('a run that fails before the eyes of the operator says why', async () => {
   listed = [RUNNING]
   await open()

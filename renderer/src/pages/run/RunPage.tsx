@@ -17,6 +17,7 @@ import { Button } from '../../shared/kit/Button'
 import { ErrorNotice } from '../../shared/kit/layout'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { dismissToast, pushErrorToast, pushToast, useActionToastFeedback } from '../../shared/kit/toast'
+import { NoActiveProject, useIsWithoutProject } from '../../shared/NoActiveProject'
 import type { JsonObject } from '../../shared/records/record'
 import {
   findRun,
@@ -72,6 +73,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   const [confirming, setConfirming] = useState(false)
   const [selectedRunId, setSelectedRunId] = useState(() => routeQueryValue('run_id'))
   const { taskNotice, showTaskNotice } = useTaskNotice()
+  const isWithoutProject = useIsWithoutProject()
 
   const detailRun = findRun(runs ?? [], selectedRunId) ?? active ?? latestRunByTime(runs ?? [])
   const previewsEnabled = runSetupPreviewsEnabled(setup) === true
@@ -160,6 +162,8 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   )
   const takesTask = runStatus(active) === 'running' && runPolicyUsesLanguage(active)
   const leftover = !atWork && runSupportsReconnect(detailRun) && !marks.isStopped(detailRun) ? detailRun : null
+  // What a run may have left behind comes before the question whose it is.
+  if (isWithoutProject && runs && !offersStop && !atWork && !leftover) return <NoActiveProject />
   const instruction = active ? runTaskText(active) : runPolicyUsesLanguage(situation.model) ? draft.taskText.trim() : ''
 
   return (

@@ -73,7 +73,7 @@ function find(language: Language, key: string, values?: TranslationValues): stri
 }
 
 const COUNTED =
-  /\{(\w+)\}((?: automatically repairable| incomplete| selected| free)? )(tasks|episodes|datasets|runs|steps|frames|files|records|minutes|hours|times|reviews|resources|credits|paths)\b/g
+  /\{(\w+)\}((?: automatically repairable| incomplete| selected| free| dropped| fewer| saved)? )(actions|tasks|episodes|datasets|runs|steps|frames|files|records|minutes|hours|times|reviews|resources|credits|paths)\b/g
 
 /** "1 episodes" is no English. Only the text itself is changed, never a name that is filled in. */
 function singularAfterOne(text: string, values: TranslationValues): string {
