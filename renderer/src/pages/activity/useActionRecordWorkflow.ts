@@ -27,12 +27,7 @@ export function useActionRecordWorkflow({ actions, action, arm, reload }: Depend
 
   async function start() {
     setError('')
-    const result = await arm.start(
-      'recording',
-      '',
-      () => api.startActionRecording(name.trim()),
-      t('activity.actions.alert.recordStarted'),
-    )
+    const result = await arm.start('recording', '', () => api.startActionRecording(name.trim()))
     if (result.ok) {
       setTypedName(null)
       setOpen(false)

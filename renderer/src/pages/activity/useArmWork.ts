@@ -83,7 +83,6 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     kind: ActionJobKind,
     actionId: string,
     send: () => Promise<unknown>,
-    startedText: string,
   ): Promise<AsyncActionResult> {
     stopWanted.current = false
     setStoppedWork('')
@@ -93,7 +92,6 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
       const job = readActionJob(await sendStart(send))
       jobId = job.id
       jobs.follow(kind, job)
-      if (!stopWanted.current) action.setMessage(startedText)
     })
     if (!result.ok && result.error instanceof ApiError && (result.error.status ?? 0) >= 400) {
       setIntent(null)

@@ -53,7 +53,6 @@ export function useRecordingWork(action: AsyncAction) {
     const result = await action.runResult(async () => {
       recordingId = (await work.begin(() => api.startRecording(request))) ?? ''
       setStartedId(recordingId)
-      if (recordingId) action.setMessage(t('collection.alert.started'))
     })
     return { ...result, recordingId }
   }

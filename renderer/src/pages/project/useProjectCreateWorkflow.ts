@@ -61,7 +61,6 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
       project_type: values.purpose,
       success: true,
     })
-    pushToast(t('projects.alert.created'))
     leaveTo('#/workspace')
   }
 

@@ -119,7 +119,6 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
     }
     setSelectedRunId(startedId ?? '')
     analytics.reportStart(situation, startedId ?? '')
-    pushToast(t('run.alert.started'))
     window.scrollTo({ top: 0 })
     void refresh()
   }

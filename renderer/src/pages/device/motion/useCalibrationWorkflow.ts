@@ -35,9 +35,7 @@ export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: C
     const options = runsAlone ? { mode: 'auto_feetech', target: 'both', trigger: 'manual' } : {}
     await arms.start('device-calibration', async () => {
       const job = await arms.calibration.start(() => api.startCalibration({ reuse_existing: false, ...options }))
-      if (!calibrationJobId(job)) return
-      onStart(job)
-      if (runsAlone && !arms.calibration.task.isOver(job)) action.setMessage(t('device.calibration.autoStarted'))
+      if (calibrationJobId(job)) onStart(job)
     })
     // Who starts once more has to look once more.
     setStopsConfirmed(false)

@@ -19,9 +19,8 @@ export function useGravityWorkflow(action: AsyncAction, arms: ArmsWork) {
     if (action.busy || !arms.atRest) return
     await arms.start('device-gravity', async () => {
       const session = await arms.gravity.start(api.startGravityCompensation)
-      if (!arms.gravity.task.isOver(session)) action.setMessage(t('device.gravity.started'))
-      // What its record tells of the failure is shown by itself.
-      else if (!session.error) throw new Error(t('device.gravity.startFailed'))
+      // What its record tells of a failure is shown by itself.
+      if (arms.gravity.task.isOver(session) && !session.error) throw new Error(t('device.gravity.startFailed'))
     })
   }
 

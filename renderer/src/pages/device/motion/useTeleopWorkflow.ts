@@ -42,7 +42,6 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
         const session = await arms.sessionZero.start(() => api.startSessionZero('verify_motion'))
         if (!sessionZeroIsTerminal(session)) {
           awaited.current = { id: sessionZeroId(session), stops }
-          action.setMessage(t('device.sessionZero.started'))
           return
         }
         if (!sessionZeroCompletedSuccessfully(session) || arms.stops.current !== stops) return
