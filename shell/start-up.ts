@@ -69,7 +69,8 @@ export function createStartUp(application: Application) {
     if (!result.ready && !result.managed) {
       application.externalBackend.scheduleExternalBackendRecovery(backend.sidecarBaseUrl)
     }
-    dataLocation.startDataLocationBackgroundWork(result)
+    // A quit is no failed start: the next one goes on with a move.
+    if (!shutdown.isQuitting()) dataLocation.startDataLocationBackgroundWork(result)
   }
 
   async function startBackendInBackground() {

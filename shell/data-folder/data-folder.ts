@@ -28,7 +28,7 @@ import {
   recordDataLocationBackup,
 } from './data-location'
 import { promptForDataRoot } from './data-location-dialog'
-import { createDataMigrator, type DataMigrator, type MoveResult } from './data-migration'
+import { createDataMigrator, type DataMigrator } from './data-migration'
 import type { DataMigratorProcess } from './data-migrator-process'
 import { keepNewFolder, recoverInterruptedMigration, rollbackMigration } from './interrupted-migration'
 import { resolveMigrationTarget } from './migration-preflight'
@@ -210,7 +210,7 @@ export function createDataFolder(dependencies: Dependencies) {
       if (!ready && journal.in_use) return // Only the next start can go on with it.
       const move = ensureDataMigrator()
       if (ready) keepNewFolder(files(), journal, logDataMigration)
-      const work: Promise<Partial<MoveResult>> = ready
+      const work: Promise<{ ok?: boolean; code?: string }> = ready
         ? move.resume(journal)
         : move
             .rollbackAfterFailedResume(journal, `新目录启动失败 error=${error ?? '<unknown>'}`)
@@ -220,8 +220,7 @@ export function createDataFolder(dependencies: Dependencies) {
               status.notifyBackendStartupStatus()
             })
       work.then(
-        (result) => {
-          const { ok, code = null } = result as { ok?: boolean; code?: string | null }
+        ({ ok, code = null }) => {
           logDataMigration(`数据迁移恢复收尾结果 ${JSON.stringify({ ok, code })}`)
           if (ok === false) sendDataMigrationProgress({ phase: 'rebuilding', notice: INDEX_OUTDATED })
         },

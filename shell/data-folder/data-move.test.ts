@@ -358,6 +358,32 @@ test('in the running application a move keeps the page, refuses a quit and ends 
   await shell.hasEnded()
 })
 
+test('a quit while the backend starts on the new folder undoes no move', async () => {
+  const folder = temporaryFolder()
+  const first = await startShell({ folder, dataLocationManaged: true })
+  await isReady(first)
+  first.runtime.quit()
+  await first.hasEnded()
+  const [record, journal] = ['data-location.json', 'data-migration-journal.json'].map((name) =>
+    join(first.localRoot, name),
+  ) as [string, string]
+  const { data_root, root_id } = JSON.parse(readFileSync(record, 'utf8'))
+  const move = {
+    migration_id: 'move',
+    source_root: join(folder, 'old'),
+    source_root_id: 'old',
+    staging_root: '/staging',
+  }
+  writeFileSync(journal, JSON.stringify({ ...move, target_root: data_root, new_root_id: root_id }))
+
+  const next = await startShell({ folder, dataLocationManaged: true, knobs: { BACKEND_DELAY_MS: '60000' } })
+  await vi.waitFor(() => expect(next.backends()).toHaveLength(2), 10_000)
+  next.runtime.quit()
+  await next.hasEnded()
+  expect(JSON.parse(readFileSync(record, 'utf8')).data_root).toBe(data_root)
+  expect(existsSync(journal)).toBe(true)
+})
+
 test('a disk must have room for the data and a reserve', async () => {
   const { folder, first } = await install()
   const files = dataLocationFiles(resolveStorageLayout({ appDataRoot: folder, localDataRoot: folder }))
