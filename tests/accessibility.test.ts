@@ -4,18 +4,18 @@ import { expect, test } from 'vitest'
 import { createApplication, untilReady } from './application'
 import { openKit } from './kit/open-kit'
 
+const { browser, address } = await openKit()
+
 /** What axe-core finds wrong on the page: the rule, and where it is broken. */
 async function violations(page: Page) {
   await page.evaluate(axe.source)
-  const found = await page.evaluate(async () => {
+  return page.evaluate(async () => {
     const { violations } = await (window as unknown as { axe: typeof axe }).axe.run()
     return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ target }) => target.join(' ')).join(', ')}`)
   })
-  return found
 }
 
 test('every piece of the interface has its name, role and contrast', async () => {
-  const { browser, address } = await openKit()
   const page = await browser.newPage()
   for (const query of ['', '?dialog=delete']) {
     await page.goto(`${address}${query}`)
