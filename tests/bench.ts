@@ -12,7 +12,7 @@ import { serveKit } from './kit/serve-kit'
 
 const root = join(import.meta.dirname, '..')
 const ROUNDS = 5
-const SECONDS_WITH_CAMERAS = 20
+const SECONDS_WITH_CAMERAS = 30
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
 
@@ -190,7 +190,7 @@ function beginOf(pid: number) {
   return Date.now() - (Number(uptime) - ticks / 100) * 1000
 }
 
-/** The memory of a whole browser, in megabytes, after it has shown two cameras for a while. */
+/** The memory of a whole browser, in megabytes, while it shows two cameras. */
 async function cameraMemory(kit: string, backendPort: number, transport: 'webrtc' | 'mjpeg') {
   const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined })
   try {
@@ -200,9 +200,15 @@ async function cameraMemory(kit: string, backendPort: number, transport: 'webrtc
       .locator(`${transport === 'webrtc' ? 'video' : 'canvas'}[data-ready=true]`)
       .nth(1)
       .waitFor()
-    await new Promise((resolve) => setTimeout(resolve, SECONDS_WITH_CAMERAS * 1000))
-    const { processInfo } = await (await browser.newBrowserCDPSession()).send('SystemInfo.getProcessInfo')
-    return processInfo.reduce((sum, { id }) => sum + use(id).ownMegabytes, 0)
+    const session = await browser.newBrowserCDPSession()
+    const samples: number[] = []
+    // It rises and falls with each clearing of the browser's memory.
+    for (let second = 0; second < SECONDS_WITH_CAMERAS; second++) {
+      await new Promise((resolve) => setTimeout(resolve, 1000))
+      const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+      samples.push(processInfo.reduce((sum, { id }) => sum + use(id).ownMegabytes, 0))
+    }
+    return median(samples)
   } finally {
     await browser.close()
   }
