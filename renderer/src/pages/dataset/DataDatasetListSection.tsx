@@ -1,4 +1,5 @@
 import { Combine, Download, Share2, Trash2, Video } from 'lucide-react'
+import { useDeferredValue } from 'react'
 import { useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
 import { InlineEditableValue, type InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
@@ -24,9 +25,14 @@ interface DataDatasetListSectionProps extends DatasetCardHandlers {
   onOpenMerge: () => void
 }
 
+/** More than any window shows at once. */
+const FIRST_CARDS = 40
+
 export function DataDatasetListSection(props: DataDatasetListSectionProps) {
   const { cards, busy, canMerge, onCollect, onImportHf, onOpenMerge, ...handlers } = props
   const t = useT()
+  // Of a long list, what is out of sight gets its controls after the first picture.
+  const isComplete = useDeferredValue(true, false)
   return (
     <>
       <header className="datasets__header">
@@ -58,8 +64,14 @@ export function DataDatasetListSection(props: DataDatasetListSectionProps) {
         </PanelCard>
       ) : (
         <div className="datasets__grid">
-          {cards.map((card) => (
-            <DatasetCard key={card.key} card={card} busy={busy} {...handlers} />
+          {cards.map((card, place) => (
+            <DatasetCard
+              key={card.key}
+              card={card}
+              busy={busy}
+              hasControls={isComplete || place < FIRST_CARDS}
+              {...handlers}
+            />
           ))}
         </div>
       )}
@@ -67,7 +79,13 @@ export function DataDatasetListSection(props: DataDatasetListSectionProps) {
   )
 }
 
-function DatasetCard({ card, busy, ...on }: DatasetCardHandlers & { card: DataDatasetCardViewModel; busy: boolean }) {
+interface DatasetCardProps extends DatasetCardHandlers {
+  card: DataDatasetCardViewModel
+  busy: boolean
+  hasControls: boolean
+}
+
+function DatasetCard({ card, busy, hasControls, ...on }: DatasetCardProps) {
   const t = useT()
   const { id, name, task, stats, updated, owner, errorText, detailAriaLabel } = card
   const facts = (
@@ -98,51 +116,63 @@ function DatasetCard({ card, busy, ...on }: DatasetCardHandlers & { card: DataDa
   }
   return (
     <PanelCard as="article" className="dataset-card">
-      <InlineEditableValue
-        className="dataset-card__name"
-        value={name}
-        display={(text) => (
-          <h2 className="clamped" title={text}>
-            {text}
-          </h2>
-        )}
-        ariaLabel={t('data.field.datasetName')}
-        editLabel={t('data.action.rename')}
-        saveLabel={t('common.save')}
-        cancelLabel={t('common.cancel')}
-        disabled={busy}
-        onSave={(next) => on.onRenameDataset(id, next)}
-      />
+      {hasControls ? (
+        <InlineEditableValue
+          className="dataset-card__name"
+          value={name}
+          display={(text) => (
+            <h2 className="clamped" title={text}>
+              {text}
+            </h2>
+          )}
+          ariaLabel={t('data.field.datasetName')}
+          editLabel={t('data.action.rename')}
+          saveLabel={t('common.save')}
+          cancelLabel={t('common.cancel')}
+          disabled={busy}
+          onSave={(next) => on.onRenameDataset(id, next)}
+        />
+      ) : (
+        <h2 className="clamped">{name}</h2>
+      )}
       {failure}
       <button type="button" className="dataset-card__facts" onClick={() => on.onOpenDataset(id)}>
         <span className="visually-hidden">{detailAriaLabel}</span>
         {facts}
       </button>
-      {/* biome-ignore lint/a11y/useSemanticElements: these buttons are no set of fields. */}
-      <div className="dataset-card__actions" role="group" aria-label={t('data.card.actions')}>
-        {card.corrupted ? (
-          <Button variant="danger" onClick={() => on.onOpenDataset(id)}>
-            {t('data.action.corrupted')}
-          </Button>
-        ) : (
-          <Button variant="secondary" onClick={() => on.onTrainDataset(id)}>
-            {t('data.action.train')}
-          </Button>
-        )}
-        <IconButton
-          icon={<Video aria-hidden />}
-          label={t('data.action.reRecord')}
-          onClick={() => on.onReRecord(card.reRecordQuery)}
-        />
-        <ShareButton share={card.share} onClick={() => on.onShareDataset(id)} />
-        <IconButton
-          icon={<Trash2 aria-hidden />}
-          variant="danger"
-          label={t('data.action.delete')}
-          onClick={() => on.onDeleteDataset(id)}
-        />
-      </div>
+      {hasControls && <DatasetCardActions card={card} {...on} />}
     </PanelCard>
+  )
+}
+
+function DatasetCardActions({ card, ...on }: DatasetCardHandlers & { card: DataDatasetCardViewModel }) {
+  const t = useT()
+  const { id } = card
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: these buttons are no set of fields.
+    <div className="dataset-card__actions" role="group" aria-label={t('data.card.actions')}>
+      {card.corrupted ? (
+        <Button variant="danger" onClick={() => on.onOpenDataset(id)}>
+          {t('data.action.corrupted')}
+        </Button>
+      ) : (
+        <Button variant="secondary" onClick={() => on.onTrainDataset(id)}>
+          {t('data.action.train')}
+        </Button>
+      )}
+      <IconButton
+        icon={<Video aria-hidden />}
+        label={t('data.action.reRecord')}
+        onClick={() => on.onReRecord(card.reRecordQuery)}
+      />
+      <ShareButton share={card.share} onClick={() => on.onShareDataset(id)} />
+      <IconButton
+        icon={<Trash2 aria-hidden />}
+        variant="danger"
+        label={t('data.action.delete')}
+        onClick={() => on.onDeleteDataset(id)}
+      />
+    </div>
   )
 }
 
