@@ -197,18 +197,17 @@ export function parseDataMigrationResult(raw: unknown): DataMigrationResult {
   }
 }
 
-/** What went wrong, where the data is, and whether the operator can go on. */
-export function dataMigrationFailureText(
-  { code, detail, dataRoot }: DataMigrationResult,
-  originalRoot: string,
-  t: Translator,
-): string {
+/** Where the data is after a failed move, and whether the operator can go on. */
+function dataMigrationFailureFollowUp({ detail, dataRoot }: DataMigrationResult, originalRoot: string, t: Translator) {
   const restart = detail.backendReady === false
-  const place =
-    dataRoot && dataRoot !== originalRoot
-      ? t(`settings.dataLocation.result.${restart ? 'restartRequiredNew' : 'keptNew'}`, { path: dataRoot })
-      : t(`settings.dataLocation.result.${restart ? 'restartRequired' : 'keptOld'}`)
-  return `${dataMigrationErrorMessage(code, detail, t)}\n${place}`
+  return dataRoot && dataRoot !== originalRoot
+    ? t(`settings.dataLocation.result.${restart ? 'restartRequiredNew' : 'keptNew'}`, { path: dataRoot })
+    : t(`settings.dataLocation.result.${restart ? 'restartRequired' : 'keptOld'}`)
+}
+
+export function dataMigrationFailureText(result: DataMigrationResult, originalRoot: string, t: Translator): string {
+  const problem = dataMigrationErrorMessage(result.code, result.detail, t)
+  return `${problem}\n${dataMigrationFailureFollowUp(result, originalRoot, t)}`
 }
 
 const isNearPathLimit = (path: string) => path.length + PATH_RESERVE_CHARS > MAX_PATH_CHARS
