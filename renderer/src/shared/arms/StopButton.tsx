@@ -4,9 +4,6 @@ import { useT } from '../i18n'
 import { Button } from '../kit/Button'
 import { useUnconfirmedStop } from './armStop'
 
-const FOCUS_LOOK_MS = 100
-const FOCUS_LIMIT_MS = 3000
-
 interface StopButtonProps {
   label: string
   /** A stop is under way. The button stays within reach: a stop that got lost is simply asked for again. */
@@ -22,18 +19,8 @@ export function StopButton({ label, stopping, onStop, leavesKeysFree = false }: 
   const unconfirmed = useUnconfirmedStop()
   const button = useRef<HTMLButtonElement>(null)
   useEffect(() => {
-    if (leavesKeysFree) return
-    const asked = performance.now()
-    const timer = setInterval(takeFocus, FOCUS_LOOK_MS)
-    takeFocus()
-
-    /** What started the machine takes the focus along when it goes, which may be a moment later. */
-    function takeFocus() {
-      const isLost = document.activeElement === document.body
-      if (isLost) button.current?.focus({ preventScroll: true })
-      if (isLost || performance.now() - asked > FOCUS_LIMIT_MS) clearInterval(timer)
-    }
-    return () => clearInterval(timer)
+    // The button that started the machine has gone with the focus; the keyboard is now at the stop.
+    if (!leavesKeysFree && document.activeElement === document.body) button.current?.focus({ preventScroll: true })
   }, [leavesKeysFree])
 
   return (
