@@ -32,9 +32,12 @@ export function useSavedCardPurchase({ action, accountId, balance, orders, reloa
 
   async function charge({ productKey }: BillingCheckoutTarget, cardId: string, charge: OpenCharge) {
     const memory = openChargeOf(accountId, productKey)
-    memory.keep(charge)
     const order = { package_id: productKey, payment_method_id: cardId, idempotency_key: charge.idempotencyKey }
-    const result = await action.runResult(() => api.topupCredits(order), t('settings.packages.topupDone'))
+    const result = await action.runResult(async () => {
+      // Nothing is charged that could not be remembered.
+      memory.keep(charge)
+      await api.topupCredits(order)
+    }, t('settings.packages.topupDone'))
     lastChargeEnded = performance.now()
     if (result.ok || isRefused(result.error)) memory.settle()
     reload()
