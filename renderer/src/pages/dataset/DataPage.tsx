@@ -1,6 +1,5 @@
 import { useMemo, useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
-import { loadOptionalResources } from '../../shared/api/tolerant'
 import { datasetRecordId } from '../../shared/dataset'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
@@ -17,7 +16,7 @@ import type { EpisodeView } from './DatasetEpisodeSection'
 import { DatasetHuggingFace } from './DatasetHuggingFaceModal'
 import { DatasetMergeModal } from './DatasetMergeModal'
 import { DatasetReplay } from './DatasetReplay'
-import { showActionError, showActionSuccess, useDataActionFeedback } from './dataActionFeedback'
+import { showActionFailure, showActionSuccess, useDataActionFeedback } from './dataActionFeedback'
 import { buildDatasetCards, datasetListItems, datasetNameIsTaken } from './dataViewModel'
 import { useDatasetDeletion } from './useDatasetDeletion'
 import { useDatasetHuggingFaceWorkspace } from './useDatasetHuggingFaceWorkspace'
@@ -27,8 +26,9 @@ import '../../styles/dataset.css'
 
 export function DataPage() {
   const t = useT()
-  const { status, data, error, reload } = useResource(loadDatasets, [])
-  const datasets = useMemo(() => datasetListItems({ datasets: asBucket(data?.datasets) }), [data])
+  const { status, data, error, reload } = useResource(api.getDatasets, [])
+  const datasets = useMemo(() => datasetListItems({ datasets: asBucket(data) }), [data])
+  const { data: activeReplay, reload: reloadReplay } = useResource(loadActiveReplay, [])
   const [selectedId, setSelectedId] = useState('')
   // The address goes on naming the dataset that it once opened.
   const [listReturned, setListReturned] = useState(false)
@@ -36,11 +36,18 @@ export function DataPage() {
   const action = useAsyncAction()
   useDataActionFeedback(action)
 
-  const reloadSilently = () => reload({ silent: true })
+  /** Neither of the two waits for the other. */
+  function reloadSilently() {
+    void reloadReplay({ silent: true })
+    return reload({ silent: true })
+  }
   const replay = useDatasetReplayWorkspace({
     action,
-    activeReplay: data?.activeReplay ?? null,
-    refreshDatasetsSilently: reloadSilently,
+    activeReplay,
+    refreshDatasetsSilently() {
+      void reload({ silent: true })
+      return reloadReplay({ silent: true })
+    },
   })
   const hub = useDatasetHuggingFaceWorkspace({
     datasets,
@@ -179,16 +186,16 @@ export function DataPage() {
   )
 }
 
-/** Fails without the list itself: "no datasets" must never stand for "not read". */
-async function loadDatasets() {
-  const [datasets, { activeReplay, warnings }] = await Promise.all([
-    api.getDatasets(),
-    loadOptionalResources({ activeReplay: api.getActiveDatasetReplay }, { activeReplay: null }),
-  ])
-  // An arm that may be moving is not passed over in silence.
-  const unread = warnings.find(({ key }) => key === 'activeReplay')
-  if (unread) showActionError(unread.message)
-  return { datasets, activeReplay: activeReplay === null ? null : asRecord(activeReplay) }
+/** The replay that has the arm, if any. */
+async function loadActiveReplay() {
+  try {
+    const replay = await api.getActiveDatasetReplay()
+    return replay === null ? null : asRecord(replay)
+  } catch (error) {
+    // An arm that may be moving is not passed over in silence.
+    showActionFailure(error)
+    return null
+  }
 }
 
 const asBucket = (value: unknown) => (Array.isArray(value) ? value : asRecord(value))
