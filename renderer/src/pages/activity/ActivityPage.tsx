@@ -104,25 +104,23 @@ export function ActivityPage() {
   return (
     <div className="activity">
       <h1 className="visually-hidden">{t('activity.actions.title')}</h1>
-      {!runtime?.dampedHold && (
-        <ActivityRuntimeStatus
-          status={buildActivityRuntimeStatusViewModel({
-            runtime,
-            confirmed: !runtimeError,
-            loading: (!runtime && !runtimeError) || (!connection.data && !connection.error),
-            readiness,
-            setupDone: isSetupDone(connection.data),
-            startKind: intent?.kind ?? null,
-            job,
-            actionName: actions.find(({ id }) => id === job?.actionId)?.name || job?.name || job?.actionId || '',
-            t,
-          })}
-          stopping={arm.stopPending}
-          busy={action.busy}
-          onStop={arm.stop}
-          onRecheck={recheck}
-        />
-      )}
+      <ActivityRuntimeStatus
+        status={buildActivityRuntimeStatusViewModel({
+          runtime,
+          confirmed: !runtimeError,
+          loading: (!runtime && !runtimeError) || (!connection.data && !connection.error),
+          readiness,
+          setupDone: isSetupDone(connection.data),
+          startKind: intent?.kind ?? null,
+          job,
+          actionName: actions.find(({ id }) => id === job?.actionId)?.name || job?.name || job?.actionId || '',
+          t,
+        })}
+        stopping={arm.stopPending}
+        busy={action.busy}
+        onStop={arm.stop}
+        onRecheck={recheck}
+      />
       {isRecording && (
         <ActivityRecordingSection
           name={job?.name || draft.name}

@@ -48,10 +48,15 @@ export function actionRuntimeStatusLabel(machineState: string, t: Translator): s
   return machineState in STATE_LABELS ? t(STATE_LABELS[machineState as keyof typeof STATE_LABELS]) : machineState
 }
 
-/** What the operator is told of the arm, and what he can do about it. A damped hold has its own dialog. */
+/** What the operator is told of the arm, and what he can do about it. */
 export function buildActivityRuntimeStatusViewModel(input: StatusInput): ActivityRuntimeStatusViewModel {
   const { runtime, confirmed, loading, readiness, setupDone, startKind, t } = input
   const state = runtime?.machineState ?? 'idle'
+  if (runtime?.dampedHold) {
+    // Nothing is left to stop: a dialog asks for the release.
+    const body = t('activity.actions.dampedHold.body')
+    return { ...MOVING, tone: confirmed ? ARM_TONES.live : ARM_TONES.unknown, title: t('status.dampedHold'), body }
+  }
   if (startKind) {
     return {
       ...MOVING,

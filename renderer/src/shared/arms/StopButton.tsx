@@ -31,6 +31,7 @@ export function StopButton({ label, stopping, onStop, leavesKeysFree = false }: 
         className="stop-button stop-button--in-reach"
         icon={stopping ? <LoaderCircle className="spinner" aria-hidden /> : <Square fill="currentColor" aria-hidden />}
         aria-busy={stopping}
+        data-leaves-keys={leavesKeysFree}
         aria-label={label}
         aria-description={unconfirmed ? t('arm.stop.unconfirmed') : undefined}
         onClick={() => onStop()}

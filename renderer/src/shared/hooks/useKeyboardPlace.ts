@@ -1,8 +1,13 @@
 import { useEffect } from 'react'
 
 const LOOK_MS = 100
-/** Where a screen wants to be read from, in the order of preference. */
-const HEADLINES = ['main .readout', 'main :is(h1, h2, p)[tabindex="-1"]', 'main :is(h1, h2):not(.visually-hidden)']
+/** Where the keyboard goes on, in the order of preference. */
+const HEADLINES = [
+  'main .stop-button:not([data-leaves-keys="true"])',
+  'main .readout',
+  'main :is(h1, h2, p)[tabindex="-1"]',
+  'main :is(h1, h2):not(.visually-hidden)',
+]
 
 /**
  * Keeps the keyboard's place on every screen. A button that is disabled while it works gets the focus back; when it has
@@ -44,6 +49,7 @@ export function useKeyboardPlace(): void {
 function focusHeadline() {
   const headline = HEADLINES.map((selector) => document.querySelector<HTMLElement>(selector)).find(Boolean)
   if (!headline) return // The screen is still being read.
-  headline.tabIndex = -1
+  // Set, it makes focusable what is not.
+  if (headline.tabIndex < 0) headline.tabIndex = -1
   headline.focus({ preventScroll: true })
 }

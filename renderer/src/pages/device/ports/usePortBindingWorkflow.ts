@@ -86,7 +86,6 @@ export function usePortBindingWorkflow({
     const result = await saves.change({
       stage: 'ports',
       touchesArms: true,
-      successMessage: overCan ? t('device.can.ensureReady', { channel: port }) : undefined,
       write: async () => {
         if (overCan) await ensureSocketCanChannel(port)
         reachesSave = true
@@ -121,7 +120,7 @@ export function usePortBindingWorkflow({
   async function confirmConnections(): Promise<boolean> {
     const channel = setupRobotPort(setup)
     if (devicePortBindingTransport(setupRobotType(setup), 'follower') !== 'can') return true
-    return action.run(() => ensureSocketCanChannel(channel), t('device.can.ensureReady', { channel }))
+    return action.run(() => ensureSocketCanChannel(channel))
   }
 
   async function ensureSocketCanChannel(channel: string) {

@@ -191,7 +191,6 @@ export const device = {
   'device.can.driverDialog.manualOpen': 'Open manually',
   'device.can.driverDialog.manualToast': 'Website link copied. Open it in a browser to install the driver.',
   'device.can.ensureNotConfirmed': 'The backend did not confirm the CAN channel state, so the binding was not saved.',
-  'device.can.ensureReady': 'CAN channel {channel} confirmed',
   'device.can.noResponse': 'No response',
   'device.can.noResponseHint': 'Check: (1) the USB-CAN adapter is seated (2) servos are powered on.',
   'device.can.partialMotors': 'Partial servos no response ({found}/{expected} found)',

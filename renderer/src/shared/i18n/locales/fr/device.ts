@@ -208,7 +208,6 @@ export const device = {
   'device.can.driverDialog.manualToast': 'Lien du site copié. Ouvrez-le dans un navigateur pour installer le pilote.',
   'device.can.ensureNotConfirmed':
     'Le service local n’a pas confirmé l’état du canal CAN ; l’association n’a pas été enregistrée.',
-  'device.can.ensureReady': 'Canal CAN {channel} confirmé',
   'device.can.noResponse': 'Aucune réponse',
   'device.can.noResponseHint':
     'Vérifiez : (1) que l’adaptateur USB-CAN est bien branché ; (2) que les servos sont sous tension.',

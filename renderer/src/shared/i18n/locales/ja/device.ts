@@ -210,7 +210,6 @@ export const device = {
     'Web サイトのリンクをコピーしました。ブラウザーで開いてドライバーをインストールしてください。',
   'device.can.ensureNotConfirmed':
     'CAN チャネルの状態をバックエンドで確認できなかったため、割り当ては保存されませんでした。',
-  'device.can.ensureReady': 'CAN チャネル {channel} を確認しました',
   'device.can.noResponse': '応答なし',
   'device.can.noResponseHint':
     '次の点を確認してください：（1）USB-CAN アダプターがしっかり差し込まれていること（2）サーボの電源が入っていること。',

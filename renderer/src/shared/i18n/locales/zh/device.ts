@@ -156,7 +156,6 @@ export const device = {
   'device.can.driverDialog.manualOpen': '手动打开',
   'device.can.driverDialog.manualToast': '网站链接已复制。请在浏览器中打开，安装驱动。',
   'device.can.ensureNotConfirmed': '后端未确认 CAN 通道状态，因此未保存绑定。',
-  'device.can.ensureReady': 'CAN 通道 {channel} 已确认',
   'device.can.noResponse': '无响应',
   'device.can.noResponseHint': '请检查：（1）USB-CAN 适配器已插牢；（2）舵机已通电。',
   'device.can.partialMotors': '部分舵机无响应（找到 {found}/{expected}）',
