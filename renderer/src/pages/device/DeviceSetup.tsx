@@ -133,12 +133,13 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
     return authorized
   }
 
-  if (device.status === 'error' || !device.data) {
+  const failure = device.status === 'error' ? device.error : runtime.arms.holder === null && device.data?.failure
+  if (failure || !device.data) {
     return (
       <>
         <UnseenArmsStop />
-        {device.status === 'error' ? (
-          <DeviceSetupFailure action={action} error={device.error} onRetry={device.reload} />
+        {failure ? (
+          <DeviceSetupFailure action={action} error={failure} onRetry={device.reload} />
         ) : (
           <ScreenPlaceholder title={t('device.title')} error="" onRetry={device.reload} />
         )}

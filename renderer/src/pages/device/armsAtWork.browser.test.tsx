@@ -260,6 +260,31 @@ test('another project takes the stop away only when the arms rest', async () => 
   expect(stop.isConnected).toBe(false)
 })
 
+test('a setup that cannot be read still stops the arms, and tells what was stopped', async () => {
+  answers['GET /api/setup'] = refusal(1000)
+  answers['POST /api/calibration/stop-active'] = refusal(4401)
+  answers['POST /api/setup/verify-motion/stop-active'] = { ...MOVING, status: 'stopping' }
+  answers['POST /api/setup/gravity-compensation/stop-active'] = refusal(4302)
+  connectBackend(answers)
+  await render(<DevicePage />)
+  await button('Stop').click()
+  await shows('Teleop ended')
+  answers['POST /api/setup/verify-motion/stop-active'] = refusal(4201)
+  await button('Stop').click()
+  await shows('Nothing of the device setup has the arms')
+})
+
+test('an arm that is held is released also while the setup cannot be read, which is told afterwards', async () => {
+  answers['GET /api/setup'] = refusal(1000)
+  answers['GET /api/setup/verify-motion/latest'] = { session: { ...MOVING, status: 'damped_hold' } }
+  answers['GET /api/setup/verify-motion/v1'] = { ...MOVING, status: 'damped_hold' }
+  answers['POST /api/setup/verify-motion/v1/confirm-release'] = { ...MOVING, status: 'released', released: true }
+  connectBackend(answers)
+  await render(<DevicePage />)
+  await button('Arm is home, confirm release').click()
+  await expect.element(button('Reconfigure')).toBeVisible()
+})
+
 test('a task that the backend no longer knows does not look like a running one', async () => {
   answers['GET /api/calibration/active'] = { job: SCANNING }
   answers['GET /api/calibration/c1'] = () => {

@@ -58,7 +58,7 @@ const QUESTIONS: readonly ArmsQuestion[] = [
 export const isArmsScreen = (route: string) => QUESTIONS.some(({ screen }) => screen === route)
 
 /** A part of what the device setup reads, judged as the device setup does. */
-function deviceHasArms(listed: Partial<ListedDeviceTasks>): boolean {
+export function deviceHasArms(listed: Partial<ListedDeviceTasks>): boolean {
   return deviceNavigationReason(currentDeviceTasks({ ...NOTHING_LISTED, ...listed }, NOTHING_SEEN)) !== null
 }
 
