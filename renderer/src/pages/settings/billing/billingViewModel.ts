@@ -98,7 +98,10 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
         failed: packagesFailed,
       },
       /** It says that credits never expire, which is not true of all that is sold. */
-      packagesHint: sold.some(({ id }) => asksForExpiry(sources.products, id)) ? '' : t('settings.packages.hint'),
+      packagesHint:
+        sold.length === 0 || sold.some(({ id }) => asksForExpiry(sources.products, id))
+          ? ''
+          : t('settings.packages.hint'),
       usageMeta: t('settings.billing.usageMeta', {
         credits: formatCredits(accountNumber(record, 'creditsUsed', 'credits_used'), t),
         hours: formatHours(accountNumber(record, 'totalHours', 'total_hours'), t),
