@@ -108,14 +108,18 @@ test.each([
   { agent: 'that refuses', reply: { code: 15003, message: '' }, answer: { ok: true }, ended: ['agent'] },
   { agent: 'that hangs', reply: undefined, answer: { ok: true }, ended: ['agent'] },
   { agent: 'that is not there', closed: true, answer: { ok: true } },
+  { agent: 'that crashes over it', crashes: true, foreign: true, answer: { ok: true } },
   {
     agent: 'that refuses and cannot be ended',
     reply: { code: 15003, message: '' },
     foreign: true,
     answer: { ok: false, code: 15003, message: 'edge error 15003' },
   },
-])('closing the service with an agent $agent', async ({ reply, closed, foreign, answer, ended = [] }) => {
-  const agent = await setUp(() => reply, { foreign, stopTimeoutMs: reply ? undefined : 100 })
+])('closing the service with an agent $agent', async ({ reply, closed, crashes, foreign, answer, ended = [] }) => {
+  const agent = await setUp(() => (crashes ? agent.close() : reply), {
+    foreign,
+    stopTimeoutMs: reply ? undefined : 100,
+  })
   if (closed) agent.close()
   expect(await agent.service.edgeAgentStop()).toMatchObject(answer)
   expect(agent.ended).toEqual(ended)

@@ -113,7 +113,10 @@ export function createRemoteService(dependencies: Dependencies) {
     const stopped = await askAgent('remote/stop', {}, stopTimeoutMs)
     if (stopped.ok || nobodyListens(stopped)) return { ok: true }
     log(`remote service does not close, ending its agent code=${stopped.code}: ${stopped.message}`)
-    return (await edgeAgent.endAtOnce()) ? { ok: true } : stopped
+    if (await edgeAgent.endAtOnce()) return { ok: true }
+    // It may have crashed over the question.
+    const now = await askAgent('status', undefined, stopTimeoutMs)
+    return !now.ok && nobodyListens(now) ? { ok: true } : stopped
   }
 
   return {

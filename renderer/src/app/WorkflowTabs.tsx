@@ -77,29 +77,34 @@ interface ActiveProject {
   name: string
 }
 
-// Without an answer the tabs of the most common kind of project still lead somewhere.
-const UNREAD: ActiveProject = { purpose: 'ai_training', name: '' }
+const READ_AGAIN_MS = 2000
+const FAILED = Symbol('failed')
 
 function useActiveProject() {
-  const [project, setProject] = useState({ ...UNREAD, known: false })
+  // Without an answer the tabs of the most common kind of project still lead somewhere, but take no screen away.
+  const [project, setProject] = useState<ActiveProject & { known: boolean }>({
+    purpose: 'ai_training',
+    name: '',
+    known: false,
+  })
 
   useEffect(() => {
-    let mounted = true
-    const read = () =>
-      api
-        .getActiveProject()
-        .then((reply): ActiveProject => {
-          const record = asRecord(reply)
-          return { purpose: projectPurpose(record), name: str(record.name, '') }
-        })
-        .catch(() => UNREAD)
-        .then((active) => {
-          if (mounted) setProject({ ...active, known: true })
-        })
-    read()
+    let latest = 0
+    async function read() {
+      const mine = ++latest
+      const reply = await api.getActiveProject().catch(() => FAILED)
+      if (latest !== mine) return
+      if (reply === FAILED) {
+        setTimeout(() => latest === mine && read(), READ_AGAIN_MS)
+        return
+      }
+      const record = asRecord(reply)
+      setProject({ purpose: projectPurpose(record), name: str(record.name, ''), known: true })
+    }
+    void read()
     window.addEventListener(ACTIVE_PROJECT_CHANGED_EVENT, read)
     return () => {
-      mounted = false
+      latest = -1
       window.removeEventListener(ACTIVE_PROJECT_CHANGED_EVENT, read)
     }
   }, [])

@@ -5,6 +5,8 @@ import { asRecord } from '../../shared/records/record'
 
 /** How long the operator may take to leave. Somebody may stand beside the arm that he steers. */
 const LEAVE_LIMIT_MS = 2000
+/** The shell needs some seconds to end an agent that does not obey. */
+const CLOSE_LIMIT_MS = 10_000
 /** How long a connection may take to come down. */
 const SETTLE_LIMIT_MS = 3000
 /** An agent that does not even tell how it stands in this time hangs. */
@@ -26,8 +28,9 @@ const leave = () => leaveEdgeSession({ signal: AbortSignal.timeout(LEAVE_LIMIT_M
 export async function closeRemoteService(): Promise<boolean> {
   stopStreams()
   // Side by side: an agent that hangs on the one must not hold up the other.
-  const [answer] = await Promise.all([Promise.resolve(window.webui?.edgeAgentStop?.()).catch(() => null), leave()])
-  if (answer?.ok !== true) return false
+  const closed = Promise.resolve(window.webui?.edgeAgentStop?.()).catch(() => null)
+  const [answer] = await Promise.all([Promise.race([closed, delay(CLOSE_LIMIT_MS)]), leave()])
+  if (!answer?.ok) return false
   return agentSettles((status) => !status.remoteEnabled && !isEdgePeerConnected(status))
 }
 

@@ -47,7 +47,8 @@ export function buildRemoteSessionCells(facts: Facts): RemoteSessionCell[] {
     {
       label: t('remote.session.controlState'),
       main: t(controlling ? 'remote.session.stateControlling' : 'remote.status.badge.connected'),
-      sub: t('remote.session.linkOk'),
+      // An agent that keeps silent names no session, and nobody knows how its link is.
+      sub: sessionId ? t('remote.session.linkOk') : undefined,
     },
   ]
 }

@@ -45,6 +45,8 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
   const [pairingCode, setPairingCode] = useState('')
   const [pending, setPending] = useState<PendingStep | null>(null)
   const [error, setError] = useState('')
+  /** What should have ended and may still go on. */
+  const [unended, setUnended] = useState<'session' | 'service' | null>(null)
   /** Set while the service goes off because this screen wants it to. */
   const closedHere = useRef(false)
   /** Each thing that the operator asks for calls off what went before. */
@@ -56,10 +58,7 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
   const serviceOn = isGone ? false : status ? status.remoteEnabled : presumedOn
   const [wasLive, setWasLive] = useState(false)
   const live = status && !unreachable ? isEdgePeerConnected(status) || (wasLive && armIsTaken) : armIsTaken
-  if (live !== wasLive) {
-    setWasLive(live)
-    setError('') // A stop that could not be confirmed has come to its end.
-  }
+  if (live !== wasLive) setWasLive(live)
 
   const makeFirstCode = useEffectEvent(() => makePairingCode())
   useEffect(() => {
@@ -87,6 +86,7 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
     const mine = ++request.current
     setPending(step)
     setError('')
+    setUnended(null)
     return { isCalledOff: () => request.current !== mine }
   }
 
@@ -179,7 +179,7 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
     setPending(null)
     if (!closed) {
       closedHere.current = false
-      setError(t('navigationGuard.stopFailed'))
+      setUnended('service')
     }
     return closed
   }
@@ -194,7 +194,7 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
     const letGo = await armIsLetGo()
     if (isCalledOff()) return letGo
     setPending(null)
-    if (!letGo) setError(t('navigationGuard.stopFailed'))
+    if (!letGo) setUnended('session')
     return letGo
   }
 
@@ -231,6 +231,8 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
     }
   }
 
+  const goesOn = live ? unended !== null : unended === 'service' && serviceOn !== false
+
   return {
     status,
     serviceOn,
@@ -239,7 +241,7 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
     live,
     pending,
     pairingCode,
-    error,
+    error: goesOn ? t('navigationGuard.stopFailed') : error,
     closedHere,
     open,
     close,
