@@ -185,6 +185,17 @@ test('while nobody can tell what has the arms, the screen says so, and the armâ€
   await expect.element(notice).not.toBeInTheDocument()
 })
 
+test('a screen that may hold a stop is not left for the sake of the projectâ€™s steps', async () => {
+  connect(READY)
+  backend.answers['GET /api/actions/runtime'] = refusal(1000)
+  await open('#/activity')
+  await expect.element(page.getByText('It is not known yet whether an arm is at work.')).toBeVisible()
+  await expect.element(page.getByRole('tab', { name: 'Train' })).toBeVisible()
+  expect(window.location.hash).toBe('#/activity')
+  backend.answers['GET /api/actions/runtime'] = { machine_state: 'idle', busy: false }
+  await expect.poll(() => window.location.hash, { timeout: 4000 }).toBe('#/workspace')
+})
+
 function Broken(): never {
   throw new Error('broken')
 }

@@ -69,7 +69,7 @@ export function useArmsScreen(route: RouteId, accountRevision: number) {
     /** The wanted screen may open. */
     settled,
     unclear,
-    /** The screen is there for the sake of the arms, whatever the active project is for. */
-    isArmsScreen: opened !== null || guarded || !settled,
+    /** The screen is there for the sake of the arms, or may be, whatever the active project is for. */
+    isArmsScreen: opened !== null || guarded || isLost || unclear || !settled,
   }
 }

@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { api } from '../../shared/api'
 import { useActiveTaskNavigation } from '../../shared/arms/activeTaskNavigation'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
+import { NoActiveProject } from '../../shared/NoActiveProject'
 import { projectPurpose } from '../../shared/project'
 import { ACTIVE_PROJECT_CHANGED_EVENT } from '../../shared/projectEvents'
 import { projectRecordId } from '../../shared/projectList'
@@ -19,6 +20,8 @@ export function DevicePage() {
   const { status, data, error, reload } = useResource(api.getActiveProject, [])
   const [openings, countOpening] = useState(0)
   const [shownOpening, showOpening] = useState(0)
+  const [armsAtWork, setArmsAtWork] = useState(false)
+  const showArms = useCallback(() => setArmsAtWork(true), [])
   const armsAreHeld = useActiveTaskNavigation().guard !== null
 
   useEffect(() => {
@@ -34,15 +37,23 @@ export function DevicePage() {
     reload()
   }, [armsAreHeld, shownOpening, openings, reload])
 
-  if (status !== 'ready') {
+  const placeholder = <ScreenPlaceholder title={t('device.title')} error={error} onRetry={reload} />
+  if (status !== 'ready' && !armsAtWork) {
     return (
       <>
-        <UnseenArmsStop />
-        <ScreenPlaceholder title={t('device.title')} error={error} onRetry={reload} />
+        <UnseenArmsStop onArmsAtWork={showArms} />
+        {placeholder}
       </>
     )
   }
   const project = asRecord(data)
-  // Nothing of one project's setup may reach another's.
-  return <DeviceSetup key={shownOpening} projectId={projectRecordId(project)} purpose={projectPurpose(project)} />
+  return (
+    <DeviceSetup
+      // Nothing of one project's setup may reach another's.
+      key={shownOpening}
+      projectId={projectRecordId(project)}
+      purpose={projectPurpose(project)}
+      withoutProject={status === 'ready' ? <NoActiveProject /> : placeholder}
+    />
+  )
 }

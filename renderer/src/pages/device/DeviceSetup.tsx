@@ -1,5 +1,5 @@
 import { FileWarning } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import { api } from '../../shared/api'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import type { DevicePortBindingRole } from '../../shared/device/deviceGuide'
@@ -10,11 +10,11 @@ import { isSoftwareDeviceSetup, setupRobotType } from '../../shared/device/setup
 import { trackDeviceSetupFunnelSuccess } from '../../shared/deviceSetupFunnel'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
+import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { IconButton } from '../../shared/kit/Button'
 import { Notice } from '../../shared/kit/layout'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
-import { NoActiveProject } from '../../shared/NoActiveProject'
 import type { ProjectPurpose } from '../../shared/project'
 import type { JsonObject } from '../../shared/records/record'
 import { DeviceCameraStep } from './cameras/DeviceCameraStep'
@@ -43,6 +43,8 @@ import { useDeviceProfileWorkflow } from './useDeviceProfileWorkflow'
 interface DeviceSetupProps {
   projectId: string
   purpose: ProjectPurpose
+  /** Shown once the arms rest. */
+  withoutProject: ReactNode
 }
 
 const NO_SETUP: JsonObject = {}
@@ -51,7 +53,7 @@ const NO_SETUP: JsonObject = {}
 const linkedStep = (): SetupStep => (routeQueryValue('step') === 'ports' ? 'ports' : 'model')
 
 /** The device setup of one project; another project begins with a fresh one. */
-export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
+export function DeviceSetup({ projectId, purpose, withoutProject }: DeviceSetupProps) {
   const t = useT()
   const action = useAsyncAction()
   const device = useResource(loadDevicePageData, [])
@@ -61,10 +63,13 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   const [servoDialogRole, setServoDialogRole] = useState<DevicePortBindingRole | null>(null)
 
   const setup = device.data?.setup ?? NO_SETUP
-  if (device.data && !entered) {
+  if (device.data && !device.data.isPartial && !entered) {
     setEntered(true)
     setStep(enteredStep(step, setup, purpose))
   }
+  const { reload } = device
+  const readTheRest = useCallback(() => reload({ silent: true }), [reload])
+  useSilentObservation(device.data?.isPartial === true, 1000, readTheRest)
   const followerOnly = purpose === 'remote_teleop'
   const softwareSetup = isSoftwareDeviceSetup(setup)
   const family = deviceGuideFamily(setupRobotType(setup))
@@ -133,11 +138,12 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
     return authorized
   }
 
-  const failure = device.status === 'error' ? device.error : runtime.arms.holder === null && device.data?.failure
-  if (failure || !device.data) {
+  const isUnread = !device.data || (device.data.isPartial && runtime.arms.holder === null)
+  if (isUnread || device.status === 'error') {
+    const failure = device.error || device.data?.failure
     return (
       <>
-        <UnseenArmsStop />
+        <UnseenArmsStop onArmsAtWork={reload} />
         {failure ? (
           <DeviceSetupFailure action={action} error={failure} onRetry={device.reload} />
         ) : (
@@ -148,7 +154,7 @@ export function DeviceSetup({ projectId, purpose }: DeviceSetupProps) {
   }
 
   // Arms that were left at work come before the question whose they are.
-  if (!projectId && runtime.arms.atRest) return <NoActiveProject />
+  if (!projectId && runtime.arms.atRest) return withoutProject
 
   const authorization = deviceAuthorizationGuidance({
     setup,

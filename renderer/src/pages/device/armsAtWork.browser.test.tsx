@@ -274,15 +274,39 @@ test('a setup that cannot be read still stops the arms, and tells what was stopp
   await shows('Nothing of the device setup has the arms')
 })
 
-test('an arm that is held is released also while the setup cannot be read, which is told afterwards', async () => {
-  answers['GET /api/setup'] = refusal(1000)
+test.each([
+  { unread: 'GET /api/setup', how: 'is refused', answer: refusal(1000), after: 'Reconfigure' },
+  { unread: 'GET /api/calibration/latest', how: 'hangs', answer: () => later().answer, after: 'Stop' },
+  { unread: 'GET /api/projects/active', how: 'is refused', answer: refusal(1000), after: 'Refresh' },
+  { unread: 'GET /api/projects/active', how: 'hangs', answer: () => later().answer, after: '' },
+])('an arm that is held can be released while $unread $how', async ({ unread, answer, after }) => {
+  answers[unread] = answer
   answers['GET /api/setup/verify-motion/latest'] = { session: { ...MOVING, status: 'damped_hold' } }
   answers['GET /api/setup/verify-motion/v1'] = { ...MOVING, status: 'damped_hold' }
   answers['POST /api/setup/verify-motion/v1/confirm-release'] = { ...MOVING, status: 'released', released: true }
   connectBackend(answers)
   await render(<DevicePage />)
-  await button('Arm is home, confirm release').click()
-  await expect.element(button('Reconfigure')).toBeVisible()
+  const release = button('Arm is home, confirm release')
+  await expect.element(release, { timeout: 3000 }).toBeVisible()
+  await release.click()
+  if (after) await expect.element(button(after)).toBeVisible()
+  else await shows('Device setup · Loading…')
+})
+
+test('a stop that leaves the arm held does not look like its end, and is followed by the release', async () => {
+  const unreadable = ['GET /api/setup', 'GET /api/setup/verify-motion/latest', 'GET /api/setup/verify-motion/active']
+  const readable = { ...answers }
+  for (const read of unreadable) answers[read] = refusal(1000)
+  answers['POST /api/calibration/stop-active'] = refusal(4401)
+  answers['POST /api/setup/gravity-compensation/stop-active'] = refusal(4302)
+  answers['POST /api/setup/verify-motion/stop-active'] = { ...MOVING, status: 'damped_hold' }
+  answers['GET /api/setup/verify-motion/v1'] = { ...MOVING, status: 'damped_hold' }
+  connectBackend(answers)
+  await render(<DevicePage />)
+  await button('Stop').click()
+  await shows('Damped hold')
+  Object.assign(answers, readable, { 'GET /api/setup/verify-motion/active': { ...MOVING, status: 'damped_hold' } })
+  await expect.element(button('Arm is home, confirm release'), { timeout: 3000 }).toBeVisible()
 })
 
 test('a task that the backend no longer knows does not look like a running one', async () => {

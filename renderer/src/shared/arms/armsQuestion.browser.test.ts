@@ -63,6 +63,7 @@ const AT_WORK: [screen: string, answers: Answers][] = [
   ['device', teleop('running')],
   ['device', teleop('damped_hold')],
   ['device', { getLatestMotionVerification: { session: { verification_id: 'w', status: 'damped_hold' } } }],
+  ['device', { ...teleop('running'), getLatestMotionVerification: hangs }],
   ['device', gravity('active')],
   ['collection', recording('recording')],
   ['collection', recording('stopping')],

@@ -31,19 +31,26 @@ export const calibrationHasArms = async () =>
 
 const sessionZeroHasArms = async () => deviceHasArms({ sessionZero: await api.getActiveSessionZero() })
 
-export async function teleopTestHasArms(): Promise<boolean> {
-  const [active, latest] = await Promise.all([api.getMotionVerificationStatus(), api.getLatestMotionVerification()])
-  return deviceHasArms({ motion: { active, latest } })
-}
+export const teleopTestHasArms = async () =>
+  deviceHasArms({ motion: { active: await api.getMotionVerificationStatus(), latest: null } })
+
+/** A held arm may stand only there. */
+const lastTeleopTestHasArms = async () =>
+  deviceHasArms({ motion: { active: null, latest: await api.getLatestMotionVerification() } })
 
 export const gravityCompensationHasArms = async () =>
   deviceHasArms({ gravityActive: await api.getActiveGravityCompensation() })
 
-const QUESTIONS: readonly ArmsQuestion[] = [
+export const DEVICE_QUESTIONS: readonly ArmsQuestion[] = [
   { screen: 'device', hasArms: calibrationHasArms },
   { screen: 'device', hasArms: sessionZeroHasArms },
   { screen: 'device', hasArms: teleopTestHasArms },
+  { screen: 'device', hasArms: lastTeleopTestHasArms },
   { screen: 'device', hasArms: gravityCompensationHasArms },
+]
+
+const QUESTIONS: readonly ArmsQuestion[] = [
+  ...DEVICE_QUESTIONS,
   { screen: 'collection', hasArms: async () => (await unlessIndexIsRebuilt(loadRecordings())).some(isActiveRecording) },
   { screen: 'data', hasArms: async () => replayHasArm(asRecord(await api.getActiveDatasetReplay())) },
   {

@@ -1,8 +1,16 @@
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { api } from '../../../shared/api'
 import { insistOnStop } from '../../../shared/arms/armStop'
-import { calibrationHasArms, gravityCompensationHasArms, teleopTestHasArms } from '../../../shared/arms/armsQuestion'
+import {
+  askWhatHasArms,
+  calibrationHasArms,
+  DEVICE_QUESTIONS,
+  gravityCompensationHasArms,
+  teleopTestHasArms,
+} from '../../../shared/arms/armsQuestion'
+import { isDampedHoldRuntime } from '../../../shared/arms/hardwareSafety'
 import { StopButton } from '../../../shared/arms/StopButton'
+import { useSilentObservation } from '../../../shared/hooks/useSilentObservation'
 import { useT } from '../../../shared/i18n'
 
 const WORK = [
@@ -15,19 +23,32 @@ const WORK = [
   },
 ] as const
 
+interface UnseenArmsStopProps {
+  /** Told as long as the backend says that something has the arms: the screen may show it now. */
+  onArmsAtWork: () => unknown
+}
+
 /** Before the screen could read whether the arms move, whatever moves them can be stopped. */
-export function UnseenArmsStop() {
+export function UnseenArmsStop({ onArmsAtWork }: UnseenArmsStopProps) {
   const t = useT()
   const [underWay, setUnderWay] = useState(0)
   const [outcome, setOutcome] = useState('')
+
+  const look = useCallback(
+    async () => (await askWhatHasArms(DEVICE_QUESTIONS)).screen && onArmsAtWork(),
+    [onArmsAtWork],
+  )
+  useSilentObservation(true, 1000, look)
 
   async function stop() {
     setUnderWay((count) => count + 1)
     setOutcome('')
     const stopped = await Promise.all(
-      WORK.map(async ({ stop, hasArms, stoppedKey }) =>
-        (await insistOnStop(`unseen ${stoppedKey}`, stop, async () => !(await hasArms()))) ? [t(stoppedKey)] : [],
-      ),
+      WORK.map(async ({ stop, hasArms, stoppedKey }) => {
+        const answer = await insistOnStop(`unseen ${stoppedKey}`, stop, async () => !(await hasArms()))
+        if (answer === null) return []
+        return [t(isDampedHoldRuntime(answer) ? 'status.dampedHold' : stoppedKey)]
+      }),
     )
     setUnderWay((count) => count - 1)
     setOutcome(stopped.flat().join(' · ') || t('device.unseenStop.nothing'))
