@@ -16,7 +16,7 @@ async function violations(page: Page) {
 }
 
 test('every piece of the interface has its name, role and contrast', async () => {
-  const page = await browser.newPage()
+  const page = await browser.newPage({ reducedMotion: 'reduce' })
   for (const query of ['', '?dialog=delete']) {
     await page.goto(`${address}${query}`)
     await page.getByRole('heading').first().waitFor()

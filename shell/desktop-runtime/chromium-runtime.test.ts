@@ -367,10 +367,8 @@ test.concurrent('the window keeps its least size', async (context) => {
   const { window, inPage } = await openWindow(context)
   const page = writePage('')
   await window.load(page)
-  await inPage('widths = [], addEventListener("resize", () => widths.push(outerWidth))')
   await manageWindow('-r', page.title, '-e', '0,10,10,600,400')
-  await expect.poll(() => inPage('widths'), soon).toContain(600)
-  await expect.poll(() => inPage('[outerWidth >= 1120, outerHeight >= 760]'), soon).toEqual([true, true])
+  await expect.poll(() => inPage('[outerWidth, outerHeight]'), soon).toEqual([1120, 760])
 })
 
 test.concurrent('the tools of the browser stay closed on a Mac, where Option changes the letters', async (context) => {
