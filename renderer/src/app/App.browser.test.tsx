@@ -335,6 +335,16 @@ test('the steps are those of the active project, and a step that it lacks leads 
   await expect.element(page.getByRole('tab', { name: 'Overview' })).toHaveAttribute('aria-selected', 'true')
 })
 
+test('a project that cannot be read takes no screen away, and is read again', async () => {
+  connect(READY)
+  backend.answers['GET /api/projects/active'] = refusal(1000)
+  await open('#/activity')
+  await expect.element(page.getByRole('tab', { name: 'Train' })).toBeVisible()
+  backend.answers['GET /api/projects/active'] = { project_type: 'action_playback' }
+  const step = page.getByRole('tab', { name: 'Action playback' })
+  await expect.element(step, { timeout: 8000 }).toHaveAttribute('aria-selected', 'true')
+})
+
 test('the skip link leads past the top bar without leaving the screen', async () => {
   connect(READY)
   await open('#/settings')
