@@ -299,7 +299,7 @@ export function createApplication({
     assertAllowed: assertBackendFree,
     shutdownSidecar: backend.terminateSidecarGracefully,
     prepareForQuit() {
-      quitGuard.forceNextQuit()
+      quitGuard.markForceQuitPending()
       shutdown.markQuitting()
     },
     async recoverBackend() {
@@ -356,7 +356,7 @@ export function createApplication({
     revealDesktopLog: support.revealDesktopLog,
     ...remoteService,
     openExternalUrl: externalNavigation.open,
-    setQuitGuard: quitGuard.set,
+    setQuitGuard: quitGuard.setQuitGuardState,
     getDesktopUpdateStatus: desktopUpdate.getDesktopUpdateStatus,
     restartToApplyDesktopUpdate: desktopUpdate.restartToApplyDesktopUpdate,
     getProductUpdateStatus: productUpdate.getProductUpdateStatus,

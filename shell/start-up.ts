@@ -43,7 +43,9 @@ export function createStartUp(application: Application) {
 
   function refreshAfterSleep() {
     log('power: resumed from sleep — refreshing Edge and CAN scan cache')
-    edgeAgent.ensureForIdentity().catch((error) => log(`power: post-wake Edge ensure failed: ${failureText(error)}`))
+    edgeAgent
+      .ensureEdgeAgentForIdentity()
+      .catch((error) => log(`power: post-wake Edge ensure failed: ${failureText(error)}`))
     backendFetch(new URL('/api/setup/can-interfaces/cache/invalidate', backend.sidecarBaseUrl).href, {
       method: 'POST',
       timeout: 5000,
@@ -52,7 +54,7 @@ export function createStartUp(application: Application) {
 
   function settle(result: BackendStartResult) {
     runtime.on('resume', refreshAfterSleep)
-    edgeAgent.ensureForIdentity().then(
+    edgeAgent.ensureEdgeAgentForIdentity().then(
       (ensured) => log(`edge-agent ensure: ${JSON.stringify(ensured)}`),
       (error) => log(`edge-agent ensure failed: ${traceOf(error)}`),
     )
@@ -99,9 +101,9 @@ export function createStartUp(application: Application) {
   /** False when the product release could not be made ready. */
   async function prepareProductStore(): Promise<boolean> {
     try {
-      await mainWindow.showStartupProgress(STAGES.productBaseline)
+      await mainWindow.updateShellStartupProgress(STAGES.productBaseline)
       await application.productUpdate.reconcileStoreBeforeStartup()
-      await mainWindow.showStartupProgress(STAGES.productReady)
+      await mainWindow.updateShellStartupProgress(STAGES.productReady)
       return true
     } catch (error) {
       const message = failureText(error)
@@ -124,7 +126,7 @@ export function createStartUp(application: Application) {
   async function readyPhase() {
     application.mainLog.openPersistentLog(layout().logsRoot)
     log('shell ready')
-    edgeAgent.startWatchdog()
+    edgeAgent.startEdgeWatchdog()
     const handedOver = await bridgeWindowsInstallerRelaunch({
       relaunch: runtime.relaunch,
       quit() {
@@ -149,18 +151,18 @@ export function createStartUp(application: Application) {
       managed: true,
     })
 
-    const window = await mainWindow.open({ deferFrontendLoad: true })
-    await mainWindow.showStartupPage(window, STAGES.startupCheck)
+    const window = await mainWindow.createWindow({ deferFrontendLoad: true })
+    await mainWindow.loadShellStartup(window, STAGES.startupCheck)
     const prepared = await prepareProductStore()
     if (shutdown.isQuitting()) return
     application.analytics.initializeAnalytics()
     if (!prepared) {
-      await mainWindow.loadFrontend(window)
+      await mainWindow.loadFrontendIntoWindow(window)
       status.notifyBackendStartupStatus()
       return
     }
-    await mainWindow.showStartupProgress(STAGES.backendStartup)
-    await mainWindow.loadFrontend(window)
+    await mainWindow.updateShellStartupProgress(STAGES.backendStartup)
+    await mainWindow.loadFrontendIntoWindow(window)
     if (shutdown.isQuitting()) return
     void startBackendInBackground()
   }
@@ -202,7 +204,7 @@ export function createStartUp(application: Application) {
             managed: true,
           })
           status.notifyBackendStartupStatus()
-          return await mainWindow.showStartupFailure(failureText(error))
+          return await mainWindow.showStartupFailureSurface(failureText(error))
         }
       } finally {
         started = true

@@ -50,35 +50,35 @@ export function createEdgeAgentConfiguration(dependencies: Dependencies) {
     }
   }
 
-  function profile(): string {
+  function resolveEdgeAgentProfile(): string {
     const override = setting('WEBUI_EDGE_AGENT_PROFILE')
     if (override) return override
     const environment = setting('DESKTOP_ENVIRONMENT') || embeddedDesktopEnvironment() || (packaged ? 'prod' : 'test')
     return environment === 'prod' || environment === 'production' ? 'prod' : 'test'
   }
 
-  function folder(): string {
+  function edgeAgentConfigDir(): string {
     const override = setting('WEBUI_EDGE_AGENT_ROOT')
     const own = override && join(resolve(override), 'config')
     return own && existsSync(own) ? own : join(dependencies.userDataRoot(), 'edge-agent', 'config')
   }
 
-  function template(name: string): string | null {
+  function edgeAgentTemplateConfigPath(name: string): string | null {
     if (setting('WEBUI_EDGE_AGENT_ROOT')) return null
     const base = packaged ? dependencies.resourcesPath : dependencies.applicationFolder
     return base && join(base, 'edge-agent', 'config', name)
   }
 
   return {
-    profile,
-    folder,
+    resolveEdgeAgentProfile,
+    edgeAgentConfigDir,
 
-    seed(): SeedResult {
-      const name = `${profile()}.yaml`
-      const configFolder = folder()
+    seedEdgeAgentProfile(): SeedResult {
+      const name = `${resolveEdgeAgentProfile()}.yaml`
+      const configFolder = edgeAgentConfigDir()
       const configPath = join(configFolder, name)
       try {
-        const source = [configPath, template(name)].find((path) => path && existsSync(path))
+        const source = [configPath, edgeAgentTemplateConfigPath(name)].find((path) => path && existsSync(path))
         if (!source) return { ok: false, reason: 'no-config-template' }
         const text = readFileSync(source, 'utf8')
         const seeded = withIdentityKeys(text, setting('WEBUI_EDGE_DEVICE_SECRET'))

@@ -72,7 +72,10 @@ async function setUp({ knobs = {}, template = 'server: local\n' }: { knobs?: obj
 
 test('one agent serves everybody who asks, with an identity of its own, and is gone after the stop', async () => {
   const { folder, supervisor } = await setUp()
-  const [first, second] = await Promise.all([supervisor.ensureForIdentity(), supervisor.ensureForIdentity()])
+  const [first, second] = await Promise.all([
+    supervisor.ensureEdgeAgentForIdentity(),
+    supervisor.ensureEdgeAgentForIdentity(),
+  ])
   expect(first).toEqual({ started: true, reason: 'spawned', pid: expect.any(Number) })
   expect(second).toBe(first)
   expect(readFileSync(join(folder, 'user/edge-agent/config/test.yaml'), 'utf8')).toMatch(
@@ -86,7 +89,7 @@ test('one agent serves everybody who asks, with an identity of its own, and is g
 
 test('an agent that ignores the terminate signal is killed, and two stops are one', async () => {
   const { supervisor, log } = await setUp({ knobs: { STUBBORN: '1' } })
-  const { pid } = await supervisor.ensureForIdentity()
+  const { pid } = await supervisor.ensureEdgeAgentForIdentity()
   await Promise.all([supervisor.stop(), supervisor.stop()])
   expect(isProcessAlive(pid!)).toBe(false)
   expect(log.filter((line) => line.startsWith('edge-agent: stopping'))).toHaveLength(1)
@@ -94,7 +97,7 @@ test('an agent that ignores the terminate signal is killed, and two stops are on
 
 test('nothing starts behind a quit', async () => {
   const { supervisor, state } = await setUp()
-  const ensuring = supervisor.ensureForIdentity()
+  const ensuring = supervisor.ensureEdgeAgentForIdentity()
   state.quitting = true
   expect(await ensuring).toEqual({ started: false, reason: 'quitting' })
   expect(supervisor.getPid()).toBeNull()
@@ -103,14 +106,14 @@ test('nothing starts behind a quit', async () => {
 test('an agent that somebody else started is used and left running', async () => {
   const { supervisor, startByHand } = await setUp()
   const { pid } = await startByHand()
-  expect(await supervisor.ensureForIdentity()).toEqual({ started: false, reason: 'already-running' })
+  expect(await supervisor.ensureEdgeAgentForIdentity()).toEqual({ started: false, reason: 'already-running' })
   await supervisor.stop()
   expect(isProcessAlive(pid!)).toBe(true)
 })
 
 test('a missing program, configuration or permission is told apart', async () => {
   const { folder, env, supervisor, configuration } = await setUp({ template: null })
-  expect(configuration.seed()).toEqual({ ok: false, reason: 'no-config-template' })
+  expect(configuration.seedEdgeAgentProfile()).toEqual({ ok: false, reason: 'no-config-template' })
   expect(await supervisor.ensure()).toEqual({ started: false, reason: 'bundle-incomplete' })
   rmSync(join(folder, 'edge-agent'), { recursive: true })
   expect(await supervisor.ensure()).toEqual({ started: false, reason: 'bundle-missing' })
@@ -124,10 +127,10 @@ test('a deadlocked agent is replaced, and no other process that mentions its nam
   const ended = once(deadlocked, 'exit')
   const editor: ChildProcess = spawn('sleep', ['60'], { argv0: 'editor edge_agent.yaml', stdio: 'ignore' })
   cleanUps.push(() => editor.kill('SIGKILL'))
-  await supervisor.ensureForIdentity()
+  await supervisor.ensureEdgeAgentForIdentity()
   delete env.HUNG
 
-  supervisor.startWatchdog()
+  supervisor.startEdgeWatchdog()
   expect(await ended).toEqual([null, 'SIGKILL'])
   await vi.waitFor(() => expect(log).toContain('edge-agent: watchdog respawn complete'), 5000)
   expect(supervisor.getPid()).toBeGreaterThan(0)

@@ -24,7 +24,7 @@ const TIMINGS: EdgeAgentTimings = {
   watchdogHealthTimeoutMs: 2_000,
   watchdogStatusTimeoutMs: 8_000,
 }
-const HUNG_STRIKES = 2
+const EDGE_WATCHDOG_HUNG_STRIKES = 2
 /** How long a killed process may take to leave the process table. */
 const KILL_WAIT_MS = 2_000
 const DEFAULT_BASE_URL = 'http://127.0.0.1:63301'
@@ -105,7 +105,7 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
     return true
   }
 
-  function findBundle(): string | null {
+  function edgeAgentBundleRoot(): string | null {
     const override = (env.WEBUI_EDGE_AGENT_ROOT ?? '').trim()
     if (override) return existsSync(resolve(override)) ? resolve(override) : null
     const bases = [
@@ -147,8 +147,8 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
   }
 
   async function ensureNow(): Promise<EnsureResult> {
-    const profile = configuration.profile()
-    const configFolder = configuration.folder()
+    const profile = configuration.resolveEdgeAgentProfile()
+    const configFolder = configuration.edgeAgentConfigDir()
     if (disabled()) {
       log('edge-agent: skipped because WEBUI_EDGE_AGENT_DISABLE=1')
       return { started: false, reason: 'disabled' }
@@ -159,7 +159,7 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
     }
     if (child) return { started: true, reason: (await becomesReady()) ? 'owned-ready' : 'owned-not-ready' }
 
-    const bundle = findBundle()
+    const bundle = edgeAgentBundleRoot()
     const program = bundle && programIn(bundle)
     if (!program) {
       log('edge-agent: bundle missing (no binary); leave unmanaged')
@@ -209,14 +209,14 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
 
   /** The process that listens on the agent's port, provided that it is the agent. */
   async function strayAgentPid() {
-    const { hostname, port } = new URL(baseUrl())
+    const { hostname, port } = new URL(edgeAgentHttpBase())
     for (const pid of await dependencies.portOwnerPids(hostname, Number(port) || 80)) {
       if ((await dependencies.processCommand(pid)).includes('edge_agent')) return pid
     }
     return null
   }
 
-  function baseUrl() {
+  function edgeAgentHttpBase() {
     return env.WEBUI_EDGE_BASE_URL || (dependencies.healthBaseUrl ?? DEFAULT_BASE_URL)
   }
 
@@ -246,17 +246,19 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
 
   let strikes = 0
   async function sample() {
-    if (disabled() || !(await answersWell(`${baseUrl()}/api/health`, timings.watchdogHealthTimeoutMs))) {
+    if (disabled() || !(await answersWell(`${edgeAgentHttpBase()}/api/health`, timings.watchdogHealthTimeoutMs))) {
       strikes = 0
       return
     }
-    if (await answersWell(`${baseUrl()}/api/v1/edge/status`, timings.watchdogStatusTimeoutMs)) {
+    if (await answersWell(`${edgeAgentHttpBase()}/api/v1/edge/status`, timings.watchdogStatusTimeoutMs)) {
       strikes = 0
       return
     }
     strikes += 1
-    if (strikes < HUNG_STRIKES) {
-      log(`edge-agent: watchdog strike ${strikes}/${HUNG_STRIKES} (status hung) — waiting for the next sample`)
+    if (strikes < EDGE_WATCHDOG_HUNG_STRIKES) {
+      log(
+        `edge-agent: watchdog strike ${strikes}/${EDGE_WATCHDOG_HUNG_STRIKES} (status hung) — waiting for the next sample`,
+      )
       return
     }
     strikes = 0
@@ -265,15 +267,15 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
 
   return {
     /** Where the agent answers. */
-    baseUrl,
+    edgeAgentHttpBase,
     ensure,
     /** Ends an agent that cannot be asked, whoever started it. */
     endAtOnce,
     getPid: () => child?.pid ?? null,
 
     /** Seeds the configuration first; an agent that lacks it says so itself. */
-    async ensureForIdentity() {
-      const seeded = configuration.seed()
+    async ensureEdgeAgentForIdentity() {
+      const seeded = configuration.seedEdgeAgentProfile()
       if (!seeded.ok) log(`edge-agent seed failed: ${seeded.reason}`)
       return ensure()
     },
@@ -286,7 +288,7 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
     },
 
     /** Looks for an agent that accepts connections but hangs on everything that matters. */
-    startWatchdog() {
+    startEdgeWatchdog() {
       let busy = false
       setInterval(async () => {
         if (busy) return

@@ -42,11 +42,11 @@ async function setUp(
   const ended: string[] = []
   const service = createRemoteService({
     edgeAgent: {
-      baseUrl: () => address,
+      edgeAgentHttpBase: () => address,
       ensure: async () => ({ started: false, reason }),
       endAtOnce: async () => !foreign && ended.push('agent') > 0,
     },
-    configuration: { seed: () => ({ ok: true, configPath: '' }) },
+    configuration: { seedEdgeAgentProfile: () => ({ ok: true, configPath: '' }) },
     userDataRoot: () => userData,
     backendBaseUrl: () => address,
     log: (line) => expect(line).not.toMatch(/[A-HJ-NP-Z2-9]{12}/),

@@ -9,8 +9,8 @@ import type { EdgeAgentConfiguration } from './edge-agent-configuration'
 import type { EdgeAgentSupervisor } from './edge-agent-supervisor'
 
 interface Dependencies {
-  edgeAgent: Pick<EdgeAgentSupervisor, 'baseUrl' | 'ensure' | 'endAtOnce'>
-  configuration: Pick<EdgeAgentConfiguration, 'seed'>
+  edgeAgent: Pick<EdgeAgentSupervisor, 'edgeAgentHttpBase' | 'ensure' | 'endAtOnce'>
+  configuration: Pick<EdgeAgentConfiguration, 'seedEdgeAgentProfile'>
   userDataRoot: () => string
   backendBaseUrl: () => string
   log: (message: string) => void
@@ -34,10 +34,10 @@ const PAIRING_CODE_REJECTED = 1007
 
 /** Without I, O, 0 and 1, which are easily mistaken for each other. */
 const PAIRING_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
-const PAIRING_CODE = /^[A-HJ-NP-Z2-9]{12}$/
+const PAIRING_CODE_RE = /^[A-HJ-NP-Z2-9]{12}$/
 
 const text = (value: unknown) => String(value ?? '').trim()
-const drawPairingCode = () =>
+const generatePairingCode = () =>
   Array.from({ length: 12 }, () => PAIRING_LETTERS[randomInt(PAIRING_LETTERS.length)]).join('')
 
 function connectionFailure(error: unknown): string {
@@ -52,12 +52,12 @@ const nobodyListens = (refusal: Refusal) => refusal.message.includes('ECONNREFUS
 export function createRemoteService(dependencies: Dependencies) {
   const { edgeAgent, configuration, requestTimeoutMs = 10_000, stopTimeoutMs = STOP_TIMEOUT_MS } = dependencies
   const log = (message: string) => dependencies.log(`edge-agent: ${message}`)
-  const pairingCodePath = () => join(dependencies.userDataRoot(), 'edge-pairing-code.txt')
+  const edgePairingCodePath = () => join(dependencies.userDataRoot(), 'edge-pairing-code.txt')
 
-  async function askAgent(path: string, body?: JsonRecord, timeoutMs = requestTimeoutMs): Promise<AgentAnswer> {
+  async function edgeAgentRequest(path: string, body?: JsonRecord, timeoutMs = requestTimeoutMs): Promise<AgentAnswer> {
     let response: Response
     try {
-      response = await fetch(`${edgeAgent.baseUrl()}/api/v1/edge/${path}`, {
+      response = await fetch(`${edgeAgent.edgeAgentHttpBase()}/api/v1/edge/${path}`, {
         method: body ? 'POST' : 'GET',
         headers: { Accept: 'application/json', ...(body && { 'Content-Type': 'application/json' }) },
         body: body && JSON.stringify(body),
@@ -75,18 +75,18 @@ export function createRemoteService(dependencies: Dependencies) {
   }
 
   /** Empty when there is none. */
-  function storedPairingCode(): string {
+  function readStoredPairingCode(): string {
     try {
-      const code = readFileSync(pairingCodePath(), 'utf8').trim()
-      return PAIRING_CODE.test(code) ? code : ''
+      const code = readFileSync(edgePairingCodePath(), 'utf8').trim()
+      return PAIRING_CODE_RE.test(code) ? code : ''
     } catch {
       return '' // The first start of the service brings one.
     }
   }
 
-  function storePairingCode(code: string): boolean {
+  function writeStoredPairingCode(code: string): boolean {
     try {
-      replaceFile(pairingCodePath(), code)
+      replaceFile(edgePairingCodePath(), code)
       return true
     } catch (error) {
       log(`persist pairing code failed: ${(error as Error).message}`)
@@ -95,41 +95,42 @@ export function createRemoteService(dependencies: Dependencies) {
   }
 
   /** Who shares the arm, and for which project, as far as the backend knows. */
-  async function identity(): Promise<JsonRecord> {
+  async function remoteStartBodyWithIdentity(): Promise<JsonRecord> {
+    const body = { audience: 'private' }
     try {
       const address = new URL('/api/remote-teleop/identity', dependencies.backendBaseUrl()).href
       const answer = await backendFetch(address, { timeout: 5000 })
       const { user_id, project_id } = asRecord(asRecord(await answer.json()).result)
       const [userId, projectId] = [text(user_id), text(project_id)]
-      return { ...(userId && { userId }), ...(projectId && { projectId }) }
+      return { ...body, ...(userId && { userId }), ...(projectId && { projectId }) }
     } catch (error) {
       log(`identity lookup skipped: ${(error as Error).message}`)
-      return {}
+      return body
     }
   }
 
   /** Whoever steers the arm has lost it afterwards, and nobody else gets in. */
   async function close(): Promise<EdgeAgentAnswer> {
-    const stopped = await askAgent('remote/stop', {}, stopTimeoutMs)
+    const stopped = await edgeAgentRequest('remote/stop', {}, stopTimeoutMs)
     if (stopped.ok || nobodyListens(stopped)) return { ok: true }
     log(`remote service does not close, ending its agent code=${stopped.code}: ${stopped.message}`)
     if (await edgeAgent.endAtOnce()) return { ok: true }
     // It may have crashed over the question.
-    const now = await askAgent('status', undefined, stopTimeoutMs)
+    const now = await edgeAgentRequest('status', undefined, stopTimeoutMs)
     return !now.ok && nobodyListens(now) ? { ok: true } : stopped
   }
 
   return {
     async edgeAgentIdentity(): Promise<EdgeAgentIdentity> {
-      const status = await askAgent('status')
+      const status = await edgeAgentRequest('status')
       if (!status.ok) {
-        return { runMode: '', remoteEnabled: false, pairingCode: storedPairingCode(), phase: '', deviceId: '' }
+        return { runMode: '', remoteEnabled: false, pairingCode: readStoredPairingCode(), phase: '', deviceId: '' }
       }
       const { runMode, remoteEnabled, pairingCode, phase, deviceId } = asRecord(status.result)
       return {
         runMode: text(runMode) || 'auto',
         remoteEnabled: remoteEnabled === true,
-        pairingCode: text(pairingCode) || storedPairingCode(),
+        pairingCode: text(pairingCode) || readStoredPairingCode(),
         phase: text(phase),
         deviceId: text(deviceId),
       }
@@ -137,7 +138,7 @@ export function createRemoteService(dependencies: Dependencies) {
 
     async edgeAgentStart(): Promise<EdgeAgentAnswer> {
       log('remote service start requested')
-      const seeded = configuration.seed()
+      const seeded = configuration.seedEdgeAgentProfile()
       if (!seeded.ok) {
         log(`remote service start failed: ${seeded.reason}`)
         return seeded
@@ -149,19 +150,19 @@ export function createRemoteService(dependencies: Dependencies) {
         return { ok: false, reason }
       }
 
-      const sentCode = storedPairingCode()
-      const request = { audience: 'private', ...(await identity()) }
-      let started = await askAgent('remote/start', sentCode ? { ...request, pairingCode: sentCode } : request)
+      const sentCode = readStoredPairingCode()
+      const request = await remoteStartBodyWithIdentity()
+      let started = await edgeAgentRequest('remote/start', sentCode ? { ...request, pairingCode: sentCode } : request)
       if (!started.ok && started.code === PAIRING_CODE_REJECTED && sentCode) {
         log('stored pairing code rejected; asking for a fresh one')
-        started = await askAgent('remote/start', request)
+        started = await edgeAgentRequest('remote/start', request)
       }
       if (!started.ok) {
         log(`remote service start refused code=${started.code}: ${started.message}`)
         return started
       }
       const pairingCode = text(asRecord(started.result).pairingCode)
-      if (PAIRING_CODE.test(pairingCode)) storePairingCode(pairingCode)
+      if (PAIRING_CODE_RE.test(pairingCode)) writeStoredPairingCode(pairingCode)
       log(`remote service started pairingCode=${pairingCode !== ''} unchanged=${pairingCode === sentCode}`)
       return { ok: true, pairingCode }
     },
@@ -171,9 +172,9 @@ export function createRemoteService(dependencies: Dependencies) {
     async edgeAgentRefreshIdentity(): Promise<EdgeAgentAnswer> {
       // Whether or not there was something to stop, the old code must not let anybody in.
       await close()
-      const pairingCode = drawPairingCode()
+      const pairingCode = generatePairingCode()
       // The page must not show a new code while the old one still opens the door.
-      return storePairingCode(pairingCode)
+      return writeStoredPairingCode(pairingCode)
         ? { ok: true, pairingCode }
         : { ok: false, reason: 'pairing-code-not-stored' }
     },

@@ -37,7 +37,7 @@ test.each([
     startupRecoveryError: () => failed,
     log: () => {},
   })
-  expect(page.target()).toEqual(expected)
+  expect(page.getFrontendTarget()).toEqual(expected)
 })
 
 test('the wait for a development server ends with its first usable answer, or says what was wrong', async () => {

@@ -48,7 +48,7 @@ export function createFrontendPage(dependencies: Dependencies) {
     }
   }
 
-  function resolveEntry(): string {
+  function resolveFrontendEntryUrl(): string {
     const recoveryError = dependencies.startupRecoveryError()
     if (recoveryError) return productRecoveryUrl(recoveryError)
     const override = env.WEBUI_FRONTEND_ENTRY_URL?.trim()
@@ -61,7 +61,7 @@ export function createFrontendPage(dependencies: Dependencies) {
     return /\.html(?:$|[?#])/i.test(address) ? address : `${address}/index.html`
   }
 
-  return { productRecoveryUrl, target: () => frontendTarget(resolveEntry()) }
+  return { productRecoveryUrl, getFrontendTarget: () => frontendTarget(resolveFrontendEntryUrl()) }
 }
 
 export type FrontendPage = ReturnType<typeof createFrontendPage>

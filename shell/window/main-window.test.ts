@@ -38,7 +38,7 @@ async function openWindow({ entry = '/app/index.html', namespace = '' } = {}) {
     isQuitting: () => state.quitting,
     log: (line) => log.push(line),
   })
-  const window = (await mainWindow.open({ deferFrontendLoad: true })) as FakeWindow
+  const window = (await mainWindow.createWindow({ deferFrontendLoad: true })) as FakeWindow
   /** The page's explanation when the recovery page was loaded last. */
   const recoveryError = () => {
     const { value } = window.loads.at(-1)!
@@ -51,7 +51,7 @@ describe('a page that does not load', () => {
   test('gives way to the recovery page at once when it is a file', async () => {
     const { mainWindow, window, recoveryError } = await openWindow()
     window.loadFailure = MISSING
-    await expect(mainWindow.loadFrontend(window)).rejects.toEqual(MISSING)
+    await expect(mainWindow.loadFrontendIntoWindow(window)).rejects.toEqual(MISSING)
     expect(recoveryError()).toBe('The application frontend could not be loaded (code=-6, ERR_FILE_NOT_FOUND).')
     expect(window.loads).toHaveLength(2)
   })
@@ -106,7 +106,7 @@ describe('a page that crashes', () => {
 
   test('starts counting again once it has loaded', async () => {
     const { mainWindow, window } = await openWindow()
-    await mainWindow.loadFrontend(window)
+    await mainWindow.loadFrontendIntoWindow(window)
     for (let crash = 0; crash < 5; crash += 1) {
       window.fire('renderer-gone', 'oom', 1)
       await vi.advanceTimersByTimeAsync(1000)
@@ -136,10 +136,10 @@ test('a second start brings the window forward, and reloads it only when nothing
 
 test('a start-up failure is shown in a native box when the window cannot show it', async () => {
   const { runtime, mainWindow, window, recoveryError } = await openWindow()
-  expect(await mainWindow.showStartupFailure('')).toBe(true)
+  expect(await mainWindow.showStartupFailureSurface('')).toBe(true)
   expect(recoveryError()).toBe('Startup failed.')
   window.close()
-  expect(await mainWindow.showStartupFailure('No browser was found.')).toBe(false)
+  expect(await mainWindow.showStartupFailureSurface('No browser was found.')).toBe(false)
   expect(runtime.record.errorBoxes).toEqual([{ title: 'Vantorel Robotics', text: 'No browser was found.' }])
 })
 

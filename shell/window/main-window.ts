@@ -63,8 +63,8 @@ export function createMainWindow(dependencies: Dependencies) {
 
   const living = () => (mainWindow && !mainWindow.destroyed ? mainWindow : null)
 
-  async function loadFrontend(window: ShellWindow) {
-    const target = page.target()
+  async function loadFrontendIntoWindow(window: ShellWindow) {
+    const target = page.getFrontendTarget()
     if (target.type === 'file') {
       log(`loading frontend file ${target.value}`)
     } else {
@@ -89,7 +89,7 @@ export function createMainWindow(dependencies: Dependencies) {
   const loadRecovery = (error: string) =>
     loadIntoMainWindow({ type: 'url', value: page.productRecoveryUrl(error, dependencies.holdsArms()) })
 
-  function recoverLoads(window: ShellWindow) {
+  function attachFrontendLoadRecovery(window: ShellWindow) {
     let loadRetries = 0
     let loadFailureRouted = false
     let crashes = 0
@@ -102,7 +102,7 @@ export function createMainWindow(dependencies: Dependencies) {
       }, delayMs).unref()
     }
 
-    function routeLoadFailure(code: number, description: string) {
+    function routeFrontendLoadFailureToRecovery(code: number, description: string) {
       if (loadFailureRouted) return
       loadFailureRouted = true
       const reason = description ? `code=${code}, ${description}` : `code=${code}`
@@ -123,21 +123,21 @@ export function createMainWindow(dependencies: Dependencies) {
       if (!mainFrame || isQuitting()) return
       log(`main window failed to load frontend errorCode=${code} errorDescription=${description} url=${url}`)
       if (code === ABORTED) return
-      const target = page.target()
+      const target = page.getFrontendTarget()
       if (target.type === 'file') {
-        routeLoadFailure(code, description)
+        routeFrontendLoadFailureToRecovery(code, description)
         return
       }
       if (!RETRIED_FAILURES.includes(code)) return
       if (loadRetries >= MAX_LOAD_RETRIES) {
         log(`frontend load retries exhausted for ${target.value}`)
-        routeLoadFailure(code, description)
+        routeFrontendLoadFailureToRecovery(code, description)
         return
       }
       loadRetries += 1
       const delayMs = Math.min(4000, 400 * loadRetries)
       log(`retrying frontend load attempt=${loadRetries}/${MAX_LOAD_RETRIES} delayMs=${delayMs}`)
-      later(delayMs, () => loadFrontend(window), 'frontend reload failed')
+      later(delayMs, () => loadFrontendIntoWindow(window), 'frontend reload failed')
     })
 
     window.on('renderer-gone', (reason, exitCode) => {
@@ -158,7 +158,7 @@ export function createMainWindow(dependencies: Dependencies) {
     })
   }
 
-  async function open({ deferFrontendLoad = false } = {}): Promise<ShellWindow> {
+  async function createWindow({ deferFrontendLoad = false } = {}): Promise<ShellWindow> {
     const namespace = dependencies.distributionNamespace()
     const opened = runtime.openWindow({
       ...WINDOW_SIZE,
@@ -177,7 +177,7 @@ export function createMainWindow(dependencies: Dependencies) {
     window.on('console', (level, message, source, line) =>
       log(redact(`renderer console level=${level} source=${source || '<unknown>'} line=${line} message=${message}`)),
     )
-    recoverLoads(window)
+    attachFrontendLoadRecovery(window)
     window.on('close', dependencies.onClose)
     window.on('reload', dependencies.onReload)
     window.on('closed', () => {
@@ -186,37 +186,37 @@ export function createMainWindow(dependencies: Dependencies) {
     })
     mainWindow = window
     if (!deferFrontendLoad) {
-      loadFrontend(window).catch((error) => log(`initial frontend load failed: ${failureText(error)}`))
+      loadFrontendIntoWindow(window).catch((error) => log(`initial frontend load failed: ${failureText(error)}`))
     }
     return window
   }
 
-  async function showStartupProgress(record: StartupProgress) {
+  async function updateShellStartupProgress(record: StartupProgress) {
     await living()?.callPage('setShellStartupStatus', record)
   }
 
   return {
     current: living,
-    open,
+    createWindow,
     /** A quit that came before the window was there would leave its browser behind. */
     async whenOpened() {
       await Promise.race([opening, pause(OPENING_WAIT_MS, undefined, { ref: false })])
     },
-    loadFrontend,
-    showStartupProgress,
+    loadFrontendIntoWindow,
+    updateShellStartupProgress,
 
     loadExplicitFrontendEntry: (entry: string) => loadIntoMainWindow(frontendTarget(entry)),
 
     loadProductRecovery: ({ primary_error, fallback_error }: { primary_error: string; fallback_error?: string }) =>
       loadRecovery([primary_error, fallback_error].filter(Boolean).join('\n\n')),
 
-    async showStartupPage(window: ShellWindow, record: StartupProgress) {
+    async loadShellStartup(window: ShellWindow, record: StartupProgress) {
       await window.load({ type: 'file', value: join(dependencies.pagesFolder, 'startup.html') })
-      await showStartupProgress(record)
+      await updateShellStartupProgress(record)
     },
 
     /** The last resort: the recovery page, or a native box when the window cannot show it. False without a window. */
-    async showStartupFailure(detail: string): Promise<boolean> {
+    async showStartupFailureSurface(detail: string): Promise<boolean> {
       const message = detail || 'Startup failed.'
       try {
         await loadRecovery(message)
@@ -234,13 +234,13 @@ export function createMainWindow(dependencies: Dependencies) {
       log('second-instance: focusing existing window')
       const window = runtime.windows()[0]
       if (!window) {
-        if (started) await open()
+        if (started) await createWindow()
         return
       }
       window.focus()
       if (!started || dependencies.holdsArms()) return
       try {
-        await loadFrontend(window)
+        await loadFrontendIntoWindow(window)
       } catch (error) {
         log(`second-instance frontend reload failed: ${failureText(error)}`)
       }

@@ -23,7 +23,7 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
   let forced = false
 
   return {
-    set(payload: unknown): QuitGuard {
+    setQuitGuardState(payload: unknown): QuitGuard {
       const next = readGuard(payload)
       if (!next.active || !guard.active) warnedUntil = 0
       guard = next
@@ -34,7 +34,7 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
     isActive: () => guard.active,
     reason: () => guard.reason,
 
-    forceNextQuit() {
+    markForceQuitPending() {
       forced = true
     },
 

@@ -56,7 +56,7 @@ test('whatever is asked while the children are stopping, they are stopped once a
   runtime.quit()
   runtime.quit()
   window.close()
-  quitGuard.set({ active: true, reason: 'recording' })
+  quitGuard.setQuitGuardState({ active: true, reason: 'recording' })
   runtime.quit()
   window.close()
   await vi.waitFor(() => expect(steps).toEqual(['updates', 'keep-awake', 'remote control', 'backend']))
@@ -77,7 +77,7 @@ test.each([
 ] as const)('a $first while hardware works is refused once; a $second goes through', async ({ first, second }) => {
   const { runtime, window, quitGuard, steps, pushes, stopBackend } = await openWorkbench()
   const leave = { quit: runtime.quit, close: () => window.close() }
-  quitGuard.set({ active: true, reason: ' run ' })
+  quitGuard.setQuitGuardState({ active: true, reason: ' run ' })
   leave[first]()
   expect(steps).toEqual([])
   expect(pushes()).toEqual([['onQuitBlocked', { reason: 'run', attempt: 1, forceNext: true }]])
@@ -90,7 +90,7 @@ test.each([
 
 test('a window that is lost beside a moving arm opens again, however often the operator was warned', async () => {
   const { window, chain, quitGuard, steps } = await openWorkbench()
-  quitGuard.set({ active: true, reason: 'run' })
+  quitGuard.setQuitGuardState({ active: true, reason: 'run' })
   window.close()
   const prevent = vi.fn()
   chain.handleWindowClose({ lost: true, prevent })
@@ -100,13 +100,13 @@ test('a window that is lost beside a moving arm opens again, however often the o
 
 test('the warning counts anew for each piece of work, not for each reason', async () => {
   const { runtime, quitGuard, steps, stopBackend } = await openWorkbench()
-  quitGuard.set({ active: true, reason: 'device-calibration' })
+  quitGuard.setQuitGuardState({ active: true, reason: 'device-calibration' })
   runtime.quit()
-  quitGuard.set({ active: false, reason: 'ignored' })
-  expect(quitGuard.set({ active: true, reason: ' ' })).toEqual({ active: true, reason: 'session' })
+  quitGuard.setQuitGuardState({ active: false, reason: 'ignored' })
+  expect(quitGuard.setQuitGuardState({ active: true, reason: ' ' })).toEqual({ active: true, reason: 'session' })
   runtime.quit()
   expect(steps).toEqual([])
-  quitGuard.set({ active: true, reason: 'device-teleop' })
+  quitGuard.setQuitGuardState({ active: true, reason: 'device-teleop' })
   runtime.quit()
   stopBackend()
   await ended(runtime)
@@ -141,10 +141,10 @@ test('a remote service that never closes holds up no stop and no quit', async ()
 
 test('a restart that was refused is not made up for at a later quit', async () => {
   const { runtime, quitGuard, stopBackend } = await openWorkbench()
-  quitGuard.set({ active: true, reason: 'run' })
+  quitGuard.setQuitGuardState({ active: true, reason: 'run' })
   runtime.relaunch()
   runtime.quit()
-  quitGuard.set({ active: false })
+  quitGuard.setQuitGuardState({ active: false })
   stopBackend()
   runtime.quit()
   await ended(runtime)
@@ -155,7 +155,7 @@ test('a press counts only while its warning is up, and a refused reload is none'
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const { runtime, quitGuard, steps, pushes, stopBackend } = await openWorkbench()
-  quitGuard.set({ active: true, reason: 'run' })
+  quitGuard.setQuitGuardState({ active: true, reason: 'run' })
   const prevent = vi.fn()
   for (let reload = 0; reload < 3; reload += 1) quitGuard.handleReload({ prevent })
   expect(prevent).toHaveBeenCalledTimes(3)

@@ -64,7 +64,7 @@ export function createShutdownChain(dependencies: Dependencies) {
   return {
     /** The last window is gone, and with it whoever could be warned. */
     quitWithoutWindow() {
-      quitGuard.forceNextQuit()
+      quitGuard.markForceQuitPending()
       dependencies.requestQuit()
     },
 

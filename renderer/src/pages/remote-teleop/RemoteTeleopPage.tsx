@@ -54,19 +54,19 @@ export function RemoteTeleopPage() {
   const isOpening = access === 'opening' || access === 'joining'
 
   useInterruptedSessionNotices(records, serviceOn, service.closedHere)
-  useIdleHardwareWatch({ active: serviceOn === true && !live && !pending, setup, close: service.close })
+  useIdleHardwareWatch({ active: serviceOn === true && !live && !pending, setup, close: service.closeService })
   useHeldScreen({
     held: serviceOn === true || live || isOpening,
     task: 'navigationGuard.task.remote',
     quitReason: live ? 'remote' : null,
     bodyKey: 'navigationGuard.bodyService',
-    stop: service.close,
+    stop: service.closeService,
   })
 
   const [asksToClose, setAsksToClose] = useState(false)
-  function requestClose() {
+  function requestCloseService() {
     if (live) setAsksToClose(true)
-    else service.close()
+    else service.closeService()
   }
 
   return (
@@ -77,9 +77,9 @@ export function RemoteTeleopPage() {
         headline={buildRemoteHeadline({ access, pending, operator: remoteOperatorName(control, t), t })}
         duration={connectedAt === null ? '' : clockDuration(Math.max(0, Math.floor((now - connectedAt) / 1000)))}
         pending={pending}
-        onEndSession={service.endSession}
-        onOpen={() => service.open(armStatus)}
-        onClose={requestClose}
+        onEndSession={service.disconnectRemote}
+        onOpen={() => service.openService(armStatus)}
+        onClose={requestCloseService}
       />
       <div className="remote-teleop__main">
         <RemoteServiceSection
@@ -90,8 +90,8 @@ export function RemoteTeleopPage() {
           unreachable={service.unreachable}
           error={service.error || remoteServiceErrorText(status, t)}
           onRefreshPairingCode={service.refreshPairingCode}
-          onRetryEdgeConnection={service.retry}
-          onConnectInvite={service.join}
+          onRetryEdgeConnection={service.retryEdgeConnection}
+          onConnectInvite={service.connectManual}
         />
         <RemoteSessionSection
           cells={
@@ -124,7 +124,7 @@ export function RemoteTeleopPage() {
           onClose={() => setAsksToClose(false)}
           onConfirm={() => {
             setAsksToClose(false)
-            service.close()
+            service.closeService()
           }}
           confirmLabel={t('remote.disconnect.short')}
           confirmTone="danger"

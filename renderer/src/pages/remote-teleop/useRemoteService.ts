@@ -96,7 +96,7 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
   }
 
   /** Takes the last that was heard of the arm: asking the arm itself would take hold of it. */
-  async function open(armStatus: JsonObject | null) {
+  async function openService(armStatus: JsonObject | null) {
     if (pending) return
     const unready = setupObstacle(setup, t)
     if (unready) return refuse(unready)
@@ -161,7 +161,7 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
   }
 
   /** True only when the service is closed. Asked again while it closes, it tries again. */
-  async function close(): Promise<boolean> {
+  async function closeService(): Promise<boolean> {
     const { isCalledOff } = begin('stopping')
     closedHere.current = true
     const underway = letsIn.current
@@ -184,11 +184,11 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
     return closed
   }
 
-  async function endSession(): Promise<boolean> {
+  async function disconnectRemote(): Promise<boolean> {
     const { isCalledOff } = begin('ending')
     if (!(await endRemoteSession())) {
       // Who cannot be sent away loses the whole service.
-      return isCalledOff() ? false : close()
+      return isCalledOff() ? false : closeService()
     }
     poll.restart()
     const letGo = await armIsLetGo()
@@ -211,7 +211,7 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
     if (!answer?.ok) setError(t('remote.error.unknown'))
   }
 
-  async function join(invite: string) {
+  async function connectManual(invite: string) {
     if (pending || isEdgeAutoMode(status) || !invite.trim()) return
     const { isCalledOff } = begin('joining')
     const failure = await letIn(joinWith(invite))
@@ -243,12 +243,12 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
     pairingCode,
     error: goesOn ? t('navigationGuard.stopFailed') : error,
     closedHere,
-    open,
-    close,
-    endSession,
+    openService,
+    closeService,
+    disconnectRemote,
     refreshPairingCode,
-    join,
-    retry: () => poll.restart(),
+    connectManual,
+    retryEdgeConnection: () => poll.restart(),
   }
 }
 

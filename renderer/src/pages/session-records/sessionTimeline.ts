@@ -11,11 +11,12 @@ export interface TimelineRow {
   isError: boolean
 }
 
-const HARDWARE_LOSSES: Readonly<Record<string, 'remote.sessions.event.cameraLost' | 'remote.sessions.event.armLost'>> =
-  {
-    camera_lost: 'remote.sessions.event.cameraLost',
-    arm_lost: 'remote.sessions.event.armLost',
-  }
+const SESSION_EVENT_TITLE_KEYS: Readonly<
+  Record<string, 'remote.sessions.event.cameraLost' | 'remote.sessions.event.armLost'>
+> = {
+  camera_lost: 'remote.sessions.event.cameraLost',
+  arm_lost: 'remote.sessions.event.armLost',
+}
 
 /** From the first connection to the end, if there was one yet, with whatever the backend noted in between. */
 export function buildTimeline(session: RemoteTeleopSession, t: Translator): TimelineRow[] {
@@ -44,7 +45,7 @@ export function buildTimeline(session: RemoteTeleopSession, t: Translator): Time
   )
   const losses = events.flatMap(({ at, event, detail }, index) => {
     if (event === 'connected' || event === 'disconnected') return []
-    const title = Object.hasOwn(HARDWARE_LOSSES, event) ? t(HARDWARE_LOSSES[event]!) : event
+    const title = Object.hasOwn(SESSION_EVENT_TITLE_KEYS, event) ? t(SESSION_EVENT_TITLE_KEYS[event]!) : event
     return row(`${at}-${index}`, at, title, detail, true)
   })
   const ended = row(
