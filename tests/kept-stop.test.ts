@@ -47,7 +47,7 @@ test('whatever moves the arm keeps its stop over a lost start, a reload and a st
 
   for (const { name, project, screen, open, start, startOperation, stopOperation, state } of WORK) {
     await backend('POST', `/api/projects/${project}/open`, {})
-    await page.reload()
+    await reloadBesideArms(page) // The guard of the work before goes a moment after its stop.
     await page.evaluate((address) => {
       window.location.hash = address
     }, screen)
