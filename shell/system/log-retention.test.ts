@@ -77,9 +77,13 @@ test('a broken stream takes every chunk, reports once and resumes when it can wr
   stream.end()
 })
 
-test.runIf(process.platform !== 'win32')('other users of the computer cannot read a log', async () => {
-  appendLog(log, 'from the shell')
-  const output = createRotatingLogStream(join(folder, 'backend.log'))
-  await finished(output.end('from the backend'))
-  for (const name of readdirSync(folder)) expect(statSync(join(folder, name)).mode & 0o077).toBe(0)
-})
+test.runIf(process.platform !== 'win32')(
+  'other users of the computer cannot read a log, nor an older one',
+  async () => {
+    writeFileSync(log, 'from an earlier release', { mode: 0o644 })
+    appendLog(log, 'from the shell')
+    const output = createRotatingLogStream(join(folder, 'backend.log'))
+    await finished(output.end('from the backend'))
+    for (const name of readdirSync(folder)) expect(statSync(join(folder, name)).mode & 0o077).toBe(0)
+  },
+)

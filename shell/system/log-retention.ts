@@ -1,4 +1,4 @@
-import { appendFileSync, existsSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { appendFileSync, chmodSync, existsSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { appendFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { Writable } from 'node:stream'
@@ -33,10 +33,21 @@ export function rotateLogFile(
   return true
 }
 
+const prepared = new Set<string>()
+
+function prepareLog(logPath: string, retention?: Retention) {
+  mkdirSync(dirname(logPath), { recursive: true })
+  if (!prepared.has(logPath)) {
+    // An earlier release left its logs readable to everybody.
+    if (existsSync(logPath)) chmodSync(logPath, PRIVATE)
+    prepared.add(logPath)
+  }
+  rotateLogFile(logPath, retention)
+}
+
 /** Raises its error. Whoever has more important work than its log uses `tryAppendLog`. */
 export function appendLog(logPath: string, message: string) {
-  mkdirSync(dirname(logPath), { recursive: true })
-  rotateLogFile(logPath)
+  prepareLog(logPath)
   appendFileSync(logPath, `[${new Date().toISOString()}] ${message}\n`, { mode: PRIVATE })
 }
 
@@ -63,8 +74,7 @@ export function createRotatingLogStream(
 
   async function append(chunk: Buffer) {
     if (size === null || size >= maxBytes) {
-      mkdirSync(dirname(logPath), { recursive: true })
-      rotateLogFile(logPath, { maxBytes, backups })
+      prepareLog(logPath, { maxBytes, backups })
       size = logSize(logPath)
     }
     await appendFile(logPath, chunk, { mode: PRIVATE })
