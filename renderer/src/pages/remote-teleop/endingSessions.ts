@@ -1,5 +1,5 @@
 import { api } from '../../shared/api'
-import { delay } from '../../shared/delay'
+import { delay } from '../../shared/api/delay'
 import { EdgeApiError, type EdgeStatus, getEdgeStatus, isEdgePeerConnected, leaveEdgeSession } from '../../shared/edge'
 import { asRecord } from '../../shared/records/record'
 

@@ -1,6 +1,6 @@
-import { delay } from '../delay'
 import { ApiError, isRecord, stringValue } from './apiError'
 import { getBackendBaseUrl, joinBackendUrl } from './backendAddress'
+import { delay } from './delay'
 import { unwrapEnvelope } from './envelope'
 import { createListeners } from './listeners'
 import { reachBackend } from './reachBackend'

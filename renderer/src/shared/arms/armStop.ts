@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { ApiError, describeApiErrorNotice } from '../api'
-import { delay } from '../delay'
+import { delay } from '../api/delay'
 import { t } from '../i18n'
 import { dismissToast, pushErrorToast } from '../kit/toast'
 import { type ActiveTaskStopResult, settleTaskStop } from './activeTaskNavigation'

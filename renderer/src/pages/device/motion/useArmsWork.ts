@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { describeTaskErrorNotice, isAbortError } from '../../../shared/api'
+import { delay } from '../../../shared/api/delay'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../../shared/arms/activeTaskNavigation'
 import { confirmedInTime, untilAtRest } from '../../../shared/arms/armStop'
 import { CALIBRATION, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from '../../../shared/arms/deviceTasks'
@@ -9,7 +10,6 @@ import {
   type DeviceTaskRecords,
   deviceNavigationReason,
 } from '../../../shared/arms/deviceWork'
-import { delay } from '../../../shared/delay'
 import { isDampedHoldMotion } from '../../../shared/device/setupGuard'
 import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAsyncAction'
 import type { Resource } from '../../../shared/hooks/useResource'

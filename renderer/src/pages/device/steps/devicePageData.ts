@@ -1,7 +1,7 @@
 import { api, describeApiError } from '../../../shared/api'
+import { delay } from '../../../shared/api/delay'
 import { collectResourceWarnings, logResourceWarnings } from '../../../shared/api/tolerant'
 import { deviceHasArms } from '../../../shared/arms/armsQuestion'
-import { delay } from '../../../shared/delay'
 import { asRecord } from '../../../shared/records/record'
 
 export type DevicePageData = Awaited<ReturnType<typeof loadDevicePageData>>

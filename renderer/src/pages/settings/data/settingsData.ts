@@ -1,12 +1,12 @@
 import { readCloudIdentity } from '../../../app/contexts/cloudIdentity'
 import { ApiError, api, describeApiError } from '../../../shared/api'
+import { delay } from '../../../shared/api/delay'
 import {
   collectResourceWarnings,
   hasResourceWarning,
   logResourceWarnings,
   type ResourceWarning,
 } from '../../../shared/api/tolerant'
-import { delay } from '../../../shared/delay'
 import type { Translator } from '../../../shared/i18n'
 import { asRecord, type JsonObject } from '../../../shared/records/record'
 import { dateAndTimeText } from '../../../shared/records/recordTime'
