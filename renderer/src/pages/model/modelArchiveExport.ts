@@ -1,5 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { ApiError, api, describeApiError } from '../../shared/api'
+import { delay } from '../../shared/api/delay'
+import { createListeners } from '../../shared/api/listeners'
 import { t } from '../../shared/i18n'
 import { pushErrorToast, pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject, num, str } from '../../shared/records/record'
@@ -25,20 +27,17 @@ interface ModelArchiveExportProgress {
 
 // The backend packages one model at a time, and the work goes on while the operator is on other screens.
 let active: ActiveModelArchiveExport | null = null
-const listeners = new Set<() => void>()
+const changes = createListeners<[]>()
 
 function publish(next: ActiveModelArchiveExport | null) {
   active = next
-  for (const notify of [...listeners]) notify()
+  changes.notify()
 }
 
 export const activeModelArchiveExport = () => active
 
 export function useActiveModelArchiveExport(): ActiveModelArchiveExport | null {
-  return useSyncExternalStore((notify) => {
-    listeners.add(notify)
-    return () => listeners.delete(notify)
-  }, activeModelArchiveExport)
+  return useSyncExternalStore(changes.subscribe, activeModelArchiveExport)
 }
 
 function exportProgressFromState(state: JsonObject): ModelArchiveExportProgress {
@@ -61,8 +60,6 @@ async function observeModelArchiveExport(id: string, progress: ModelArchiveExpor
   }
 }
 
-const pause = () => new Promise((resolve) => setTimeout(resolve, POLL_MS))
-
 async function isPackaged(id: string): Promise<boolean> {
   let lastAnswer = Date.now()
   for (;;) {
@@ -73,7 +70,7 @@ async function isPackaged(id: string): Promise<boolean> {
     } catch (error) {
       const isGone = error instanceof ApiError && error.status === 404
       if (isGone || Date.now() - lastAnswer > PATIENCE_MS) throw error
-      await pause()
+      await delay(POLL_MS)
       continue
     }
     const progress = exportProgressFromState(state)
@@ -91,7 +88,7 @@ async function isPackaged(id: string): Promise<boolean> {
         return false
       default:
         publish({ id, progress, downloading: false })
-        await pause()
+        await delay(POLL_MS)
     }
   }
 }

@@ -1,5 +1,6 @@
 import { useEffect, useId, useRef, useSyncExternalStore } from 'react'
 import { ApiError } from '../api'
+import { createListeners } from '../api/listeners'
 import { rememberGoneWork } from './goneWork'
 
 /** The task ended with the arm held in place: the operator releases it on the screen before leaving. */
@@ -33,7 +34,7 @@ const UNARMED: GuardSnapshot = { guard: null, ...UNASKED }
 
 // The arms run one task at a time, so the page has one guard.
 let snapshot = UNARMED
-const subscribers = new Set<() => void>()
+const changes = createListeners<[]>()
 
 /** While an arm holds itself, only its release leads away from the screen. */
 let releaseDialogs = 0
@@ -208,7 +209,7 @@ export function isFinishedTaskError(error: unknown): error is ApiError {
 }
 
 export function useActiveTaskNavigation(): GuardSnapshot {
-  return useSyncExternalStore(subscribe, () => snapshot)
+  return useSyncExternalStore(changes.subscribe, () => snapshot)
 }
 
 function enterHash(hash: string): void {
@@ -220,10 +221,5 @@ function enterHash(hash: string): void {
 
 function publish(next: GuardSnapshot): void {
   snapshot = next
-  for (const notify of [...subscribers]) notify()
-}
-
-function subscribe(notify: () => void): () => void {
-  subscribers.add(notify)
-  return () => subscribers.delete(notify)
+  changes.notify()
 }

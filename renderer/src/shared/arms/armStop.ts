@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { ApiError, describeApiErrorNotice } from '../api'
 import { delay } from '../api/delay'
+import { createListeners } from '../api/listeners'
 import { t } from '../i18n'
 import { dismissToast, pushErrorToast } from '../kit/toast'
 import { type ActiveTaskStopResult, settleTaskStop } from './activeTaskNavigation'
@@ -30,7 +31,7 @@ interface OpenStop {
 /** By the work that they are to end. They outlive the screen that has sent them. */
 const openStops = new Map<string, OpenStop>()
 const unconfirmed = new Set<string>()
-const subscribers = new Set<() => void>()
+const changes = createListeners<[]>()
 
 /**
  * Sends a stop until the backend has confirmed it, or until the work is seen to end: one that got lost leaves the arm
@@ -122,18 +123,13 @@ export function abandonStops(): void {
 
 /** Whether a stop was asked for of which nobody knows yet that it has arrived. */
 export function useUnconfirmedStop(): boolean {
-  return useSyncExternalStore(subscribe, () => unconfirmed.size > 0)
+  return useSyncExternalStore(changes.subscribe, () => unconfirmed.size > 0)
 }
 
 function setUnconfirmed(work: string, isUnconfirmed: boolean) {
   if (isUnconfirmed) unconfirmed.add(work)
   else unconfirmed.delete(work)
-  for (const notify of [...subscribers]) notify()
-}
-
-function subscribe(notify: () => void) {
-  subscribers.add(notify)
-  return () => subscribers.delete(notify)
+  changes.notify()
 }
 
 /** For who waits for a stop in order to leave: false when it is not confirmed in time. It goes on all the same. */

@@ -1,5 +1,6 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import type { ErrorNoticeData } from '../api'
+import { createListeners } from '../api/listeners'
 
 export type ToastTone = 'success' | 'error' | 'warning' | 'info'
 export type ToastPlacement = 'top-right' | 'top-center'
@@ -37,7 +38,7 @@ export interface ToastItem extends ToastDetails {
 let toasts: readonly ToastItem[] = []
 let lastId = 0
 const timers = new Map<number, ReturnType<typeof setTimeout>>()
-const subscribers = new Set<() => void>()
+const changes = createListeners<[]>()
 
 export function pushToast(message: string, tone: ToastTone = 'success', options: ToastOptions = {}): number {
   const { key } = options
@@ -107,7 +108,7 @@ function publish(next: readonly ToastItem[]): void {
     timers.delete(toast.id)
   }
   toasts = next
-  for (const notify of [...subscribers]) notify()
+  changes.notify()
 }
 
 export function toastList(): readonly ToastItem[] {
@@ -115,12 +116,7 @@ export function toastList(): readonly ToastItem[] {
 }
 
 export function useToast(): readonly ToastItem[] {
-  return useSyncExternalStore(subscribe, toastList)
-}
-
-function subscribe(notify: () => void): () => void {
-  subscribers.add(notify)
-  return () => subscribers.delete(notify)
+  return useSyncExternalStore(changes.subscribe, toastList)
 }
 
 /** Shows how an action of the screen went: its error, else its success, in one toast that leaves with the screen. */
