@@ -33,6 +33,7 @@ import { createCrashReports } from './reporting/crash-reports'
 import { createSupportActions } from './reporting/support-actions'
 import { createStorageLifecycle } from './storage/storage-lifecycle'
 import { createStorageReveal } from './storage/storage-reveal'
+import { messageOf } from './system/error-text'
 import { asRecord, readJson } from './system/json-record'
 import { createMainLog } from './system/main-log'
 import { createDesktopUpdate, type UpdateRestart } from './updates/desktop-update'
@@ -40,7 +41,7 @@ import { createProductInstallation } from './updates/product-installation'
 import { createProductUpdates } from './updates/product-updates'
 import { createExternalNavigation } from './window/external-navigation'
 import { createFrontendPage } from './window/frontend-page'
-import { createMainWindow, failureText } from './window/main-window'
+import { createMainWindow } from './window/main-window'
 import { createQuitGuard } from './window/quit-guard'
 import { createRecordingKeepAwake } from './window/recording-keep-awake'
 import { createRecordingNativeControl } from './window/recording-native-control'
@@ -108,7 +109,7 @@ export function createApplication({
     try {
       return sourcesOf(payload.resolvePackagedSidecarPath()).namespace ?? ''
     } catch (error) {
-      log(`distribution namespace resolve failed: ${failureText(error)}`)
+      log(`distribution namespace resolve failed: ${messageOf(error)}`)
       return ''
     }
   }

@@ -3,8 +3,9 @@ import type { Application } from './application'
 import { backendFetch } from './backend/backend-http'
 import { classifyBackendStartupError } from './backend/backend-startup-error'
 import type { BackendStartResult } from './backend/backend-startup-status'
+import { messageOf, traceOf } from './system/error-text'
 import { bridgeWindowsInstallerRelaunch } from './updates/platform-installers'
-import { failureText, type StartupProgress } from './window/main-window'
+import type { StartupProgress } from './window/main-window'
 
 const STAGES = {
   startupCheck: {
@@ -33,8 +34,6 @@ const STAGES = {
   },
 } satisfies Record<string, StartupProgress>
 
-const traceOf = (error: unknown) => (error instanceof Error && error.stack) || failureText(error)
-
 /** From an application without a window to one whose page is shown and whose backend is starting, in a fixed order. */
 export function createStartUp(application: Application) {
   const { runtime, env, layout, log, mainWindow, status, backend, edgeAgent, shutdown, dataLocation } = application
@@ -45,11 +44,11 @@ export function createStartUp(application: Application) {
     log('power: resumed from sleep — refreshing Edge and CAN scan cache')
     edgeAgent
       .ensureEdgeAgentForIdentity()
-      .catch((error) => log(`power: post-wake Edge ensure failed: ${failureText(error)}`))
+      .catch((error) => log(`power: post-wake Edge ensure failed: ${messageOf(error)}`))
     backendFetch(new URL('/api/setup/can-interfaces/cache/invalidate', backend.sidecarBaseUrl).href, {
       method: 'POST',
       timeout: 5000,
-    }).catch((error) => log(`power: post-wake cache invalidate failed: ${failureText(error)}`))
+    }).catch((error) => log(`power: post-wake cache invalidate failed: ${messageOf(error)}`))
   }
 
   function settle(result: BackendStartResult) {
@@ -81,10 +80,10 @@ export function createStartUp(application: Application) {
     } catch (error) {
       const detail = classifyBackendStartupError({
         reason: 'ensure-backend-exception',
-        debugMessage: failureText(error),
+        debugMessage: messageOf(error),
         context: { base_url: backend.sidecarBaseUrl },
       })
-      log(`ensureBackend rejected: ${failureText(error)}`)
+      log(`ensureBackend rejected: ${messageOf(error)}`)
       const failed = {
         ready: false,
         error: detail.user_message,
@@ -106,7 +105,7 @@ export function createStartUp(application: Application) {
       await mainWindow.updateShellStartupProgress(STAGES.productReady)
       return true
     } catch (error) {
-      const message = failureText(error)
+      const message = messageOf(error)
       application.setStartupRecoveryError(message)
       log(`Product Release startup reconciliation failed: ${message}`)
       status.replaceBackendStartupStatus({
@@ -193,18 +192,18 @@ export function createStartUp(application: Application) {
       } catch (error) {
         if (shutdown.isQuitting()) {
           // Whoever closed the window while it was loading needs no error box.
-          log(`startup ended by the quit: ${failureText(error)}`)
+          log(`startup ended by the quit: ${messageOf(error)}`)
         } else {
           log(`startup failed: ${traceOf(error)}`)
           // A page that loads after all must not wait for a backend that nobody starts; it offers to start it.
           status.replaceBackendStartupStatus({
             ready: false,
-            error: failureText(error),
+            error: messageOf(error),
             logPath: logFile('electron-main.log'),
             managed: true,
           })
           status.notifyBackendStartupStatus()
-          return await mainWindow.showStartupFailureSurface(failureText(error))
+          return await mainWindow.showStartupFailureSurface(messageOf(error))
         }
       } finally {
         started = true

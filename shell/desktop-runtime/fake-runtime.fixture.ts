@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { allowedByListeners, createApplicationLife } from './application-life'
+import { loadError } from './page-loads'
 import type { DesktopRuntime, LoadFailure, MessageBoxOptions, PageTarget, ShellWindow, WindowOptions } from './port'
 
 /** A window without a page: it records what the shell does with it, and `fire` plays what happens to it. */
@@ -35,7 +36,7 @@ export class FakeWindow implements ShellWindow {
     await null
     if (this.loadFailure) {
       this.fire('load-failed', { ...this.loadFailure, mainFrame: true })
-      throw this.loadFailure
+      throw loadError(this.loadFailure)
     }
     this.fire('load-finished', url)
   }

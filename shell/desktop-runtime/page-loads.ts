@@ -30,6 +30,10 @@ export function addressOf(target: PageTarget) {
   return address
 }
 
+/** Says why a page did not load, and carries the facts. */
+export const loadError = (failure: LoadFailure) =>
+  Object.assign(new Error(`${failure.description} (${failure.code}) loading '${failure.url}'`), failure)
+
 interface Dependencies extends Pick<Browser, 'page' | 'pageId' | 'firstPage'> {
   /** Hears 'load-started', 'load-finished' and 'load-failed'. */
   events: EventEmitter
@@ -69,7 +73,7 @@ export function createPageLoads({ page, pageId, firstPage, events, prepare }: De
     abandon()
     current = ''
     return new Promise<void>((resolve, reject) => {
-      const load = { address, finish: (failure?: LoadFailure) => (failure ? reject(failure) : resolve()) }
+      const load = { address, finish: (failure?: LoadFailure) => (failure ? reject(loadError(failure)) : resolve()) }
       waiting = load
       stays.then(begin).catch((error) => {
         if (waiting === load) fail(String(error), address)

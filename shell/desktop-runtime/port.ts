@@ -81,7 +81,7 @@ export interface WindowOptions {
 
 export interface ShellWindow {
   readonly destroyed: boolean
-  /** Resolves after the load event; rejects with a LoadFailure, announced by 'load-failed' before that. */
+  /** Resolves after the load event; rejects with an error that is a LoadFailure, announced by 'load-failed' before that. */
   load(target: PageTarget): Promise<void>
   reload(): Promise<void>
   /** Calls a function that the page put on its window; used for the start-up page. */

@@ -51,7 +51,7 @@ describe('a page that does not load', () => {
   test('gives way to the recovery page at once when it is a file', async () => {
     const { mainWindow, window, recoveryError } = await openWindow()
     window.loadFailure = MISSING
-    await expect(mainWindow.loadFrontendIntoWindow(window)).rejects.toEqual(MISSING)
+    await expect(mainWindow.loadFrontendIntoWindow(window)).rejects.toMatchObject(MISSING)
     expect(recoveryError()).toBe('The application frontend could not be loaded (code=-6, ERR_FILE_NOT_FOUND).')
     expect(window.loads).toHaveLength(2)
   })

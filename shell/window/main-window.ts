@@ -3,12 +3,12 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type {
   CloseRequest,
   DesktopRuntime,
-  LoadFailure,
   PageTarget,
   Preventable,
   ShellWindow,
   WindowOptions,
 } from '../desktop-runtime/port'
+import { messageOf } from '../system/error-text'
 import { redact } from '../system/redact'
 import { type FrontendPage, frontendTarget, waitForFrontendServer } from './frontend-page'
 import { WINDOW_SIZE } from './window-size'
@@ -48,13 +48,6 @@ interface Dependencies {
   log: (message: string) => void
 }
 
-/** Why something failed, in words; a page that did not load fails with a record. */
-export function failureText(error: unknown): string {
-  if (error instanceof Error) return error.message
-  const { code, description, url } = (error ?? {}) as Partial<LoadFailure>
-  return description ? `${description} (${code}) loading '${url}'` : String(error)
-}
-
 /** The one window: what it shows, and how it recovers from a page that does not load or crashes. */
 export function createMainWindow(dependencies: Dependencies) {
   const { runtime, page, isQuitting, log } = dependencies
@@ -72,7 +65,7 @@ export function createMainWindow(dependencies: Dependencies) {
         try {
           await waitForFrontendServer(target.value, runtime.packaged ? 5_000 : 20_000)
         } catch (error) {
-          log(`frontend server not ready: ${failureText(error)}; loading anyway`)
+          log(`frontend server not ready: ${messageOf(error)}; loading anyway`)
         }
       }
       log(`loading frontend URL ${target.value}`)
@@ -98,7 +91,7 @@ export function createMainWindow(dependencies: Dependencies) {
     function later(delayMs: number, action: () => Promise<void>, failure: string) {
       setTimeout(() => {
         if (window.destroyed || isQuitting()) return
-        action().catch((error) => log(`${failure}: ${failureText(error)}`))
+        action().catch((error) => log(`${failure}: ${messageOf(error)}`))
       }, delayMs).unref()
     }
 
@@ -107,7 +100,7 @@ export function createMainWindow(dependencies: Dependencies) {
       loadFailureRouted = true
       const reason = description ? `code=${code}, ${description}` : `code=${code}`
       loadRecovery(`The application frontend could not be loaded (${reason}).`).catch((error) =>
-        log(`frontend load failure recovery failed: ${failureText(error)}`),
+        log(`frontend load failure recovery failed: ${messageOf(error)}`),
       )
     }
 
@@ -153,7 +146,7 @@ export function createMainWindow(dependencies: Dependencies) {
       if (crashRouted) return
       crashRouted = true
       loadRecovery(`The application window crashed repeatedly (reason=${reason}, exitCode=${exitCode}).`).catch(
-        (error) => log(`renderer crash recovery failed: ${failureText(error)}`),
+        (error) => log(`renderer crash recovery failed: ${messageOf(error)}`),
       )
     })
   }
@@ -186,7 +179,7 @@ export function createMainWindow(dependencies: Dependencies) {
     })
     mainWindow = window
     if (!deferFrontendLoad) {
-      loadFrontendIntoWindow(window).catch((error) => log(`initial frontend load failed: ${failureText(error)}`))
+      loadFrontendIntoWindow(window).catch((error) => log(`initial frontend load failed: ${messageOf(error)}`))
     }
     return window
   }
@@ -242,7 +235,7 @@ export function createMainWindow(dependencies: Dependencies) {
       try {
         await loadFrontendIntoWindow(window)
       } catch (error) {
-        log(`second-instance frontend reload failed: ${failureText(error)}`)
+        log(`second-instance frontend reload failed: ${messageOf(error)}`)
       }
     },
   }
