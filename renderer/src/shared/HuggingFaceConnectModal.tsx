@@ -1,22 +1,26 @@
 import { Eye, EyeOff } from 'lucide-react'
 import { useId, useState } from 'react'
 import { api, describeApiError } from './api'
+import { writeOrFind } from './api/writeOrFind'
 import { useT } from './i18n'
 import { Button, IconButton } from './kit/Button'
 import { submitOnEnter } from './kit/keyboard'
 import { ErrorNotice } from './kit/layout'
 import { Modal } from './kit/Modal'
+import { asRecord } from './records/record'
 
 const TOKEN_PAGE = 'https://huggingface.co/settings/tokens'
 
 interface HuggingFaceConnectModalProps {
+  /** There is a token already; nothing tells it from the new one. */
+  replaces?: boolean
   onClose: () => void
   /** Told the session's record. */
   onConnected: (session: unknown) => unknown
 }
 
 /** Hands an access token to the backend, and keeps nothing of it. */
-export function HuggingFaceConnectModal({ onClose, onConnected }: HuggingFaceConnectModalProps) {
+export function HuggingFaceConnectModal({ replaces = false, onClose, onConnected }: HuggingFaceConnectModalProps) {
   const t = useT()
   const inputId = useId()
   const [token, setToken] = useState('')
@@ -30,7 +34,13 @@ export function HuggingFaceConnectModal({ onClose, onConnected }: HuggingFaceCon
     setBusy(true)
     setError('')
     try {
-      const session = await api.connectHuggingFaceSession(sent)
+      const session = await writeOrFind(
+        () => api.connectHuggingFaceSession(sent),
+        async () => {
+          const seen = replaces ? {} : asRecord(await api.getHuggingFaceSession())
+          return seen.connected === true ? seen : undefined
+        },
+      )
       setToken('')
       await onConnected(session)
     } catch (failure) {

@@ -12,6 +12,9 @@ export function projectRecordId(project: ProjectRecord): string {
   return str(firstPresent(project, 'project_id', 'projectId', 'id'), '')
 }
 
+export const findProject = (list: unknown, id: string) =>
+  projectList(list).find((project) => projectRecordId(project) === id)
+
 /** How many datasets, models and so on a listed project names; never less than none. */
 export function projectCount(project: ProjectRecord, ...keys: string[]): number {
   return Math.max(0, num(firstPresent(project, ...keys)))

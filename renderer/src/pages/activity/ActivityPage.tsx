@@ -1,6 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { api } from '../../shared/api'
+import { writeOrSee } from '../../shared/api/writeOrFind'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -78,7 +79,13 @@ export function ActivityPage() {
 
   async function importAction(archive: File) {
     setTransfer('import')
-    if (await action.run(() => api.importActionArchive(archive), t('activity.actions.imported'))) await reload()
+    const known = new Set(actions.map(({ id }) => id))
+    const work = () =>
+      writeOrSee(
+        () => api.importActionArchive(archive),
+        async () => actionListItems(await api.getActions()).some(({ id }) => !known.has(id)),
+      )
+    if (await action.run(work, t('activity.actions.imported'))) await reload()
     setTransfer('')
   }
 
@@ -95,7 +102,12 @@ export function ActivityPage() {
     }
     const nameTaken = t('common.nameDuplicate')
     if (isActionNameTaken(actions, name, id)) return { ok: false, fieldError: nameTaken }
-    const result = await action.runResult(() => api.updateAction(id, { name }), t('activity.actions.alert.renamed'))
+    const renaming = () =>
+      writeOrSee(
+        () => api.updateAction(id, { name }),
+        async () => actionListItems(await api.getActions()).some((item) => item.id === id && item.name === name),
+      )
+    const result = await action.runResult(renaming, t('activity.actions.alert.renamed'))
     if (!result.ok) return { ok: false, fieldError: inlineNameConflictMessage(result.error, nameTaken) }
     void reload()
     return true

@@ -1,7 +1,9 @@
 import { useState } from 'react'
 import { api } from '../../shared/api'
+import { writeOrSee } from '../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
+import { actionListItems } from './actionRecord'
 
 interface DeleteActionTarget {
   id: string
@@ -15,7 +17,12 @@ export function useActionDeleteWorkflow(action: AsyncAction, onDeleted: () => un
 
   async function confirm() {
     if (!target || action.busy) return
-    const deleted = await action.run(() => api.deleteAction(target.id), t('activity.actions.alert.deleted'))
+    const deletion = () =>
+      writeOrSee(
+        () => api.deleteAction(target.id),
+        async () => !actionListItems(await api.getActions()).some(({ id }) => id === target.id),
+      )
+    const deleted = await action.run(deletion, t('activity.actions.alert.deleted'))
     if (!deleted) return // The dialog stays open, so the operator can try again.
     setTarget(null)
     onDeleted()

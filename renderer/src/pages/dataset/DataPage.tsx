@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
-import { datasetRecordId } from '../../shared/dataset'
+import { writeOrSee } from '../../shared/api/writeOrFind'
+import { datasetDisplayName, datasetRecordId } from '../../shared/dataset'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
@@ -18,6 +19,7 @@ import { DatasetMergeModal } from './DatasetMergeModal'
 import { DatasetReplay } from './DatasetReplay'
 import { showActionFailure, showActionSuccess, useDataActionFeedback } from './dataActionFeedback'
 import { buildDatasetCards, datasetListItems, datasetNameIsTaken } from './dataViewModel'
+import { readDatasets } from './readDatasets'
 import { useDatasetDeletion } from './useDatasetDeletion'
 import { useDatasetHuggingFaceWorkspace } from './useDatasetHuggingFaceWorkspace'
 import { useDatasetMergeWorkspace } from './useDatasetMergeWorkspace'
@@ -96,7 +98,13 @@ export function DataPage() {
     if (!name) return false
     const fieldError = t('common.nameDuplicate')
     if (datasetNameIsTaken(name, datasets, id)) return { ok: false, fieldError }
-    const result = await action.runResult(() => api.updateDataset(id, { dataset_name: name }), t('data.alert.updated'))
+    const renaming = () =>
+      writeOrSee(
+        () => api.updateDataset(id, { dataset_name: name }),
+        async () =>
+          (await readDatasets()).some((item) => datasetRecordId(item) === id && datasetDisplayName(item) === name),
+      )
+    const result = await action.runResult(renaming, t('data.alert.updated'))
     if (!result.ok) return { ok: false, fieldError: inlineNameConflictMessage(result.error, fieldError) }
     void reloadSilently()
     return { ok: true }

@@ -1,6 +1,7 @@
 import { ListChecks, RefreshCw, Scissors, Share2, Trash2, Wrench } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { api, getBackendBaseUrl, type JsonObject } from '../../shared/api'
+import { writeOrSee } from '../../shared/api/writeOrFind'
 import {
   datasetDisplayName,
   datasetFps,
@@ -14,6 +15,7 @@ import { getLanguage, useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
 import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
 import { ErrorNotice } from '../../shared/kit/layout'
+import { asRecord } from '../../shared/records/record'
 import { DatasetCopyModal } from './DatasetCopyModal'
 import { DatasetEpisodeSection, type EpisodeView } from './DatasetEpisodeSection'
 import { DatasetIntegrityModal } from './DatasetIntegrityModal'
@@ -28,7 +30,7 @@ import {
 } from './datasetEpisodeViewModel'
 import { buildDatasetRepairViewModel } from './datasetRepairViewModel'
 import { presentReplay, shownEpisode } from './datasetReplay'
-import { uniqueDatasetName } from './dataViewModel'
+import { datasetTaskBreakdownOf, uniqueDatasetName } from './dataViewModel'
 import { useDatasetBatchDeleteWorkspace } from './useDatasetBatchDeleteWorkspace'
 import { useDatasetCopy } from './useDatasetCopy'
 import { useDatasetDetail } from './useDatasetDetail'
@@ -144,7 +146,15 @@ export function DatasetDetail(props: DatasetDetailProps) {
   async function changeTask(task: string, newName: string) {
     // Without a task to rename, the dataset gets its first.
     const change = task ? { task_rename: { from_task: task, to_task: newName } } : { task_text: newName }
-    if (!(await action.run(() => api.updateDataset(datasetId, change), t('data.alert.updated')))) return false
+    const renaming = () =>
+      writeOrSee(
+        () => api.updateDataset(datasetId, change),
+        async () => {
+          const tasks = datasetTaskBreakdownOf(asRecord(await api.getDataset(datasetId))).map((item) => item.task)
+          return tasks.includes(newName) && !tasks.includes(task)
+        },
+      )
+    if (!(await action.run(renaming, t('data.alert.updated')))) return false
     reloadDatasets()
     // The filter follows once the episodes have the new name.
     void read.load().then(() => setTaskFilter((selected) => (task && selected === task ? newName : selected)))

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
-import { writeOrFind } from '../../shared/api/writeOrFind'
+import { writeOrSee } from '../../shared/api/writeOrFind'
 import { datasetRecordId } from '../../shared/dataset'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { t } from '../../shared/i18n'
@@ -16,9 +16,9 @@ export function useDatasetDeletion({ action, onDeleted }: { action: AsyncAction;
     if (!target || action.busy) return
     const id = datasetRecordId(target)
     const deletion = () =>
-      writeOrFind(
+      writeOrSee(
         () => api.deleteDataset(id),
-        async () => ((await isListed(id)) ? undefined : null),
+        async () => !(await isListed(id)),
       )
     if (!(await action.run(deletion, t('data.alert.deleted')))) return
     setTarget(null)

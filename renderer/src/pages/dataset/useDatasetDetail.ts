@@ -1,10 +1,11 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { api, describeApiError, type JsonObject } from '../../shared/api'
+import { writeOrFind } from '../../shared/api/writeOrFind'
 import { DatasetDetailRequestFence } from '../../shared/datasetDetailRequestFence'
 import { t } from '../../shared/i18n'
 import { asRecord } from '../../shared/records/record'
 import { showActionFailure, showActionSuccess } from './dataActionFeedback'
-import type { Episode } from './dataViewModel'
+import { type Episode, episodesOf } from './dataViewModel'
 
 /** The open dataset, its preview and its diagnosis. None waits for another: each of them can take its time. */
 export function useDatasetDetail(datasetId: string, onChanged: () => unknown) {
@@ -29,7 +30,14 @@ export function useDatasetDetail(datasetId: string, onChanged: () => unknown) {
     reviewUnderWay.current = true
     setReviewingIndex(episode_index)
     try {
-      const answer = api.setDatasetEpisodeReview(datasetId, episode_index, { review })
+      const answer = writeOrFind(
+        () => api.setDatasetEpisodeReview(datasetId, episode_index, { review }),
+        async () => {
+          const seen = asRecord(await api.getDataset(datasetId))
+          const episode = episodesOf(seen).find((candidate) => candidate.episode_index === episode_index)
+          return episode?.flags.includes('review') === review ? seen : undefined
+        },
+      )
       if (!(await record.replace(answer))) return
       showActionSuccess(t(review ? 'data.alert.reviewMarked' : 'data.alert.reviewCleared'))
       onChanged()

@@ -2,7 +2,7 @@ import { RefreshCw, Trash2, Upload } from 'lucide-react'
 import { useState } from 'react'
 import { api, describeTaskError } from '../../shared/api'
 import { loadOptionalResources } from '../../shared/api/tolerant'
-import { writeOrFind } from '../../shared/api/writeOrFind'
+import { writeOrSee } from '../../shared/api/writeOrFind'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
@@ -66,10 +66,9 @@ async function loadOrigins() {
   return { datasets: modelListItems({ datasets }, 'datasets'), setup: asRecord(setup) }
 }
 
-/** Null for a model that is no longer there. */
-async function isGone(id: string) {
+async function findModel(id: string) {
   const models = modelListItems({ models: await api.getModels() }, 'models')
-  return models.some((model) => modelRecordId(model) === id) ? undefined : null
+  return models.find((model) => modelRecordId(model) === id)
 }
 
 function ModelLibrarySkeleton() {
@@ -123,7 +122,12 @@ function ModelGrid({
     }
     const fieldError = t('common.nameDuplicate')
     if (isDuplicateModelName(models, name, id)) return { ok: false, fieldError }
-    const result = await action.runResult(() => api.updateModel(id, { name }))
+    const result = await action.runResult(() =>
+      writeOrSee(
+        () => api.updateModel(id, { name }),
+        async () => modelDisplayName(await findModel(id)) === name,
+      ),
+    )
     if (!result.ok) return { ok: false, fieldError: inlineNameConflictMessage(result.error, fieldError) }
     pushToast(t('model.manage.renamed'))
     void refreshModelsSilently()
@@ -144,9 +148,9 @@ function ModelGrid({
     if (!deleted || action.busy) return
     const id = modelRecordId(deleted)
     const done = await action.run(() =>
-      writeOrFind(
+      writeOrSee(
         () => api.deleteModel(id),
-        () => isGone(id),
+        async () => !(await findModel(id)),
       ),
     )
     if (!done) return

@@ -1,9 +1,10 @@
 import { useRef, useState } from 'react'
 import { api, describeApiErrorNotice, type ErrorNoticeData, isAbortError } from '../../shared/api'
+import { writeOrSee } from '../../shared/api/writeOrFind'
 import { useT } from '../../shared/i18n'
 import { pushErrorToast, pushToast } from '../../shared/kit/toast'
 import type { JsonObject } from '../../shared/records/record'
-import { isDuplicateModelName } from './modelRecord'
+import { isDuplicateModelName, modelListItems } from './modelRecord'
 
 /** Uploads a model's archive, apart from all other work on the models. */
 export function useModelArchiveImport(models: readonly JsonObject[], refreshModelsSilently: () => Promise<unknown>) {
@@ -49,11 +50,18 @@ export function useModelArchiveImport(models: readonly JsonObject[], refreshMode
     setError(null)
     setPhase({ sent: 0 })
     try {
-      await api.importModelArchive(file, {
-        name: wanted,
-        signal: controller.signal,
-        onProgress: (sent) => setPhase(sent >= 1 ? 'unpacking' : { sent }),
-      })
+      await writeOrSee(
+        () =>
+          api.importModelArchive(file, {
+            name: wanted,
+            signal: controller.signal,
+            onProgress: (sent) => setPhase(sent >= 1 ? 'unpacking' : { sent }),
+          }),
+        // The name was free before.
+        async () =>
+          !controller.signal.aborted &&
+          isDuplicateModelName(modelListItems({ models: await api.getModels() }, 'models'), wanted),
+      )
       setOpen(false)
       clear()
       pushToast(t('model.archive.imported'))

@@ -1,7 +1,9 @@
 import { useState } from 'react'
 import { api } from '../../shared/api'
+import { writeOrSee } from '../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { t } from '../../shared/i18n'
+import { findProject } from '../../shared/projectList'
 import type { ProjectCardViewModel } from './projectCardViewModel'
 
 export type DeleteStep = 'first' | 'final'
@@ -17,7 +19,12 @@ export function useProjectDeleteWorkflow({ action, reload }: { action: AsyncActi
       setDeletion({ target, step: 'final' })
       return
     }
-    if (!(await action.run(() => api.deleteProject(target.id), t('projects.alert.deleted')))) return
+    const removal = () =>
+      writeOrSee(
+        () => api.deleteProject(target.id),
+        async () => !findProject(await api.getProjects(), target.id),
+      )
+    if (!(await action.run(removal, t('projects.alert.deleted')))) return
     // By now, the dialog may ask about another project.
     setDeletion((current) => (current?.target === target ? null : current))
     reload()

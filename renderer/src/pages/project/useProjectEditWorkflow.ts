@@ -1,8 +1,10 @@
 import { useState } from 'react'
 import { api } from '../../shared/api'
+import { saveOrFind } from '../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { t } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
+import { findProject } from '../../shared/projectList'
 import type { ProjectDetails } from './ProjectFormModal'
 import type { ProjectCardViewModel } from './projectCardViewModel'
 
@@ -25,7 +27,13 @@ export function useProjectEditWorkflow({ action, cards, reload }: Dependencies) 
       pushToast(t(name ? 'common.nameDuplicate' : 'projects.modal.name'), 'warning')
       return
     }
-    const save = () => api.updateProject(id, { name, description: values.description.trim() })
+    const changes = { name, description: values.description.trim() }
+    const save = () =>
+      saveOrFind(
+        changes,
+        () => api.updateProject(id, changes),
+        async () => findProject(await api.getProjects(), id),
+      )
     if (!(await action.run(save, t('projects.alert.saved.edit')))) return
     // By now, another project may be open in the dialog.
     setValues((current) => (current?.id === id ? null : current))

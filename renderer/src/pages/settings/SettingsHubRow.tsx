@@ -71,6 +71,7 @@ export function SettingsHubRow({ session, action, reloadSettings }: SettingsHubR
       )}
       {connecting && (
         <HuggingFaceConnectModal
+          replaces={connected}
           onClose={() => setConnecting(false)}
           onConnected={() => {
             setConnecting(false)

@@ -70,6 +70,8 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
       t('settings.password.saved'),
     )
     if (changed) setPasswords(EMPTY_PASSWORDS)
+    // The browser may have sent it twice: then the old password is refused because the first time was heard.
+    else setPasswordError(t('settings.password.unconfirmed'))
   }
 
   if (mode === 'profile') {

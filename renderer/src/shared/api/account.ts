@@ -1,13 +1,21 @@
 import { isRecord, type JsonObject } from './apiError'
 import type { RegionCurrency } from './region'
 import { get, patch, path, post, put, queryString, remove, SOON, unconfirmedError } from './requests'
-import { writeOrFind } from './writeOrFind'
+import { saveOrFind, writeOrFind } from './writeOrFind'
 
 export const getAccount = () => get('/api/account', SOON)
 export const getWelcomeBenefit = () => get('/api/account/welcome-benefit')
 export const claimWelcomeBenefit = (currency: RegionCurrency) =>
   post('/api/account/welcome-benefit/claim', { currency })
-export const updateAccountProfile = (profile: JsonObject) => patch('/api/account/profile', profile)
+export const updateAccountProfile = (profile: JsonObject) =>
+  saveOrFind(
+    profile,
+    () => patch('/api/account/profile', profile),
+    async () => {
+      const account = await getAccount()
+      return isRecord(account) && account.profile
+    },
+  )
 export const changePassword = (oldPassword: string, newPassword: string) =>
   post('/api/account/password', { old_password: oldPassword, new_password: newPassword })
 export const setDefaultPaymentMethod = (paymentMethodId: string) =>

@@ -1,4 +1,4 @@
-import type { JsonObject } from './apiError'
+import { isRecord, type JsonObject } from './apiError'
 import {
   AS_LONG_AS_IT_TAKES,
   AT_LENGTH,
@@ -13,6 +13,7 @@ import {
   remove,
   SOON,
 } from './requests'
+import { saveOrFind, writeOrSee } from './writeOrFind'
 
 export const getDatasets = () => get('/api/datasets', SOON)
 export const getDataset = (datasetId: string) => get(path`/api/datasets/${datasetId}`)
@@ -69,8 +70,16 @@ export const confirmReleaseRecording = (recordingId: string) =>
 
 export const getHuggingFaceSession = () => get('/api/huggingface/session', SOON)
 export const connectHuggingFaceSession = (token: string) => put('/api/huggingface/session', { token })
-export const selectHuggingFaceNamespace = (namespace: string) => patch('/api/huggingface/session', { namespace })
-export const clearHuggingFaceToken = () => remove('/api/huggingface/session')
+export const selectHuggingFaceNamespace = (namespace: string) =>
+  saveOrFind({ namespace }, () => patch('/api/huggingface/session', { namespace }), getHuggingFaceSession)
+export const clearHuggingFaceToken = () =>
+  writeOrSee(
+    () => remove('/api/huggingface/session'),
+    async () => {
+      const session = await getHuggingFaceSession()
+      return isRecord(session) && session.connected === false
+    },
+  )
 export const inspectHuggingFaceDataset = (request: JsonObject) => post('/api/datasets/huggingface/inspect', request)
 export const uploadDatasetToHuggingFace = (datasetId: string, request: JsonObject) =>
   post(path`/api/datasets/${datasetId}/huggingface/upload`, request)

@@ -1,6 +1,7 @@
 import { ApiError, isRecord, type JsonObject, stringValue } from './apiError'
 import { AT_ONCE, BEFORE_ALL, get, PATIENTLY, path, post, put, queryString, remove, SOON } from './requests'
 import { downloadUrl } from './transfers'
+import { saveOrFind } from './writeOrFind'
 
 type ArmRole = 'leader' | 'follower'
 
@@ -8,11 +9,22 @@ export const getSetup = () => get('/api/setup', SOON)
 export const saveSetupProfile = (profile: JsonObject) => put('/api/setup/profile', profile, SOON)
 export const savePorts = (ports: { robot_port: string; leader_port: string }) => put('/api/setup/ports', ports, SOON)
 export const saveCamera = (binding: JsonObject) => put('/api/setup/camera', binding, SOON)
-export const saveRunSettings = (settings: JsonObject) => put('/api/setup/run-settings', settings)
+export const saveRunSettings = (settings: JsonObject) =>
+  saveOrFind(settings, () => put('/api/setup/run-settings', settings), getSetup)
 export const completeSetup = (options: JsonObject = {}) => post('/api/setup/complete', options)
 export const resetSetup = () => remove('/api/setup')
 export const getRsFollowerMotion = () => get('/api/setup/rs-follower-motion', SOON)
-export const updateRsFollowerMotion = (motion: JsonObject) => put('/api/setup/rs-follower-motion', motion)
+export const updateRsFollowerMotion = (motion: JsonObject) =>
+  saveOrFind(
+    motion,
+    () => put('/api/setup/rs-follower-motion', motion),
+    async () => {
+      const stored = await getRsFollowerMotion()
+      if (!isRecord(stored)) return null
+      const values = Object.entries(stored).map(([key, value]) => [key.replace('stored_', ''), value])
+      return Object.fromEntries(values)
+    },
+  )
 export const authorizeDevices = (sudoPassword: string) =>
   post('/api/setup/authorize-serial', { sudo_password: sudoPassword })
 export const downloadSetupDiagnostics = () => downloadUrl('/api/setup/diagnostics/export')

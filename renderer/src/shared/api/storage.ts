@@ -1,6 +1,7 @@
 import type { JsonObject } from './apiError'
 import { AS_LONG_AS_IT_TAKES, get, path, post, postWithoutBody, put, SOON } from './requests'
 import { downloadUrl } from './transfers'
+import { saveOrFind } from './writeOrFind'
 
 export const getComputeHardware = () => get('/api/account/compute-hardware', SOON)
 export function getCloudTrainingGpuOptions(moduleId = 'lerobot', policy = '') {
@@ -11,7 +12,8 @@ export function getCloudTrainingGpuOptions(moduleId = 'lerobot', policy = '') {
 
 export const getStorageOverview = () => get('/api/storage/overview')
 export const getStoragePolicy = () => get('/api/storage/policy')
-export const updateStoragePolicy = (policy: JsonObject) => put('/api/storage/policy', policy)
+export const updateStoragePolicy = (policy: JsonObject) =>
+  saveOrFind(policy, () => put('/api/storage/policy', policy), getStoragePolicy)
 export const createStorageScan = () => postWithoutBody('/api/storage/scans', AS_LONG_AS_IT_TAKES)
 export const createStorageCleanupPlan = (level: 'quick' | 'recommended' | 'deep', directDeleteConfirmed = false) =>
   post('/api/storage/cleanup-plans', { level, direct_delete_confirmed: directDeleteConfirmed }, AS_LONG_AS_IT_TAKES)

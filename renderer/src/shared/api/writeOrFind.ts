@@ -1,3 +1,5 @@
+import { isRecord, type JsonObject } from './apiError'
+
 /**
  * Gives what a write has answered. One that failed may have been done all the same, as when only its answer was lost:
  * then what `look` finds stands in for the answer. Undefined means that nothing was done.
@@ -14,3 +16,20 @@ export async function writeOrFind<Result>(
     return found
   }
 }
+
+/** The same for a write after which something is so, or no longer: `isDone` tells whether it is. */
+export const writeOrSee = (write: () => Promise<unknown>, isDone: () => Promise<boolean>): Promise<unknown> =>
+  writeOrFind(write, async () => ((await isDone()) ? null : undefined))
+
+/** The same for a write that sets values: a record that holds them all was saved. */
+export const saveOrFind = (changes: JsonObject, write: () => Promise<unknown>, read: () => Promise<unknown>) =>
+  writeOrFind(write, async () => {
+    const record = await read()
+    return isRecord(record) && holds(record, changes) ? record : undefined
+  })
+
+const holds = (record: JsonObject, changes: JsonObject): boolean =>
+  Object.entries(changes).every(([key, value]) => {
+    const saved = record[key]
+    return isRecord(value) && isRecord(saved) ? holds(saved, value) : (saved ?? '') === (value ?? '')
+  })

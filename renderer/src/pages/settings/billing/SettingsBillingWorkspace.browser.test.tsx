@@ -107,6 +107,23 @@ const order = (order_no: string, billing_status: string, more = {}) => ({
   ...{ checkout_url: `https://pay.example/${order_no}`, amount_usd_minor: 199, payment_currency: 'USD', ...more },
 })
 
+test('an order whose answer was lost is taken up, and no second one placed', async () => {
+  answers[`GET ${ORDERS}`] = [order('SR0', 'closed')]
+  answers[TOP_UP] = () => {
+    answers[`GET ${ORDERS}`] = [order('SR1', 'pending_payment'), order('SR0', 'closed')]
+    nobodyThere()
+  }
+  answers[`POST ${ORDERS}/SR1/retry-checkout`] = order('SR1', 'pending_payment')
+  answers[`POST ${ORDERS}/SR1/sync`] = order('SR1', 'pending_payment')
+  const { sent } = await open()
+  await buy.click()
+  await agreement.click()
+  await confirm.click()
+  await said(AWAITING)
+  expect(sent(TOP_UP)).toHaveLength(1)
+  expect(openExternalUrl).toHaveBeenCalledWith('https://pay.example/SR1')
+})
+
 test('two presses place one order, and only billing says that it is fulfilled', async () => {
   const creation = later()
   const fulfillment = later()

@@ -79,18 +79,19 @@ export function SettingsBillingWorkspace({
     reloadDetails()
   }
   const documents = useBillingDocuments(action, reloadSettings)
-  const redemption = useBillingRedemption(action, keys, reload)
+  const orders = details.available.has('orders') ? details.orders : null
+  const redemption = useBillingRedemption({ action, keys, orders, reload })
   const savedCard = useSavedCardPurchase({
     action,
     accountId: account.id,
     balance: billing.balance,
-    orders: details.available.has('orders') ? details.orders : null,
+    orders,
     reload,
   })
   useUnsettledOrders(active ? details.orders : NO_ORDERS, reload)
   const checkout = useBillingCheckout({
     billing,
-    orders: details.orders,
+    orders,
     regionCurrency,
     action,
     savedCard,

@@ -99,7 +99,9 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
       },
       /** It says that credits never expire, which is not true of all that is sold. */
       packagesHint:
-        sold.length === 0 || sold.some(({ id }) => asksForExpiry(sources.products, id))
+        sold.length === 0 ||
+        !details.available.has('products') ||
+        sold.some(({ id }) => asksForExpiry(sources.products, id))
           ? ''
           : t('settings.packages.hint'),
       usageMeta: t('settings.billing.usageMeta', {

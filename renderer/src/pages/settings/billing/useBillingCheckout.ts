@@ -1,11 +1,12 @@
 import { useRef, useState } from 'react'
 import { api } from '../../../shared/api'
 import type { RegionCurrency } from '../../../shared/api/region'
+import { writeOrFind } from '../../../shared/api/writeOrFind'
 import { openExternalPage } from '../../../shared/desktop/externalPage'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
 import { pushToast } from '../../../shared/kit/toast'
-import { firstPresent, type JsonObject } from '../../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject } from '../../../shared/records/record'
 import { trackCancelOrder, trackServicePurchase, trackServicePurchaseSuccess } from './billingAnalytics'
 import {
   checkoutExpiryErrorKeys,
@@ -14,7 +15,7 @@ import {
 } from './billingCheckoutExpiry'
 import { type BillingCheckoutPollResult, billingCheckoutPollIsTerminal } from './billingCheckoutPoll'
 import { newBillingIdempotencyKey } from './billingKeys'
-import { findBillingOrderHistoryItem } from './billingOrder'
+import { billingOrderListIdentity, findBillingOrderHistoryItem, lowerText } from './billingOrder'
 import {
   type BillingPaymentMethod,
   paymentMethodId,
@@ -24,6 +25,7 @@ import {
 import { isBillingProductPurchasable } from './billingProduct'
 import type { SettingsBilling } from './billingViewModel'
 import { creditPackageName } from './creditPackage'
+import { newBillingRecords } from './newBillingRecords'
 import {
   type BillingCheckoutTarget,
   checkoutTargetForOrder,
@@ -38,8 +40,8 @@ import type { useSavedCardPurchase } from './useSavedCardPurchase'
 
 interface Dependencies {
   billing: SettingsBilling
-  /** As billing lists them. */
-  orders: JsonObject[]
+  /** As billing lists them; null as long as they have not been read. */
+  orders: JsonObject[] | null
   regionCurrency: RegionCurrency
   action: AsyncAction
   savedCard: ReturnType<typeof useSavedCardPurchase>
@@ -144,17 +146,33 @@ export function useBillingCheckout({
     if (!target || !method || !features.creditTopupAvailable || action.busy) return
     await action.run(async () => {
       if (expiryValidity?.valid === false) throw new Error(expiryError)
-      const answer = await api.topupCredits({
+      const request = {
         product_key: target.productKey,
         payment_method: method,
         idempotency_key: newBillingIdempotencyKey('desktop-package'),
         ...(expiryValidity?.valid && expiryValidity.payload),
-      })
+      }
+      const answer = await writeOrFind(
+        () => api.topupCredits(request),
+        () => takeUpPlacedOrder(target.productKey, method),
+      )
       const order = pendingCheckoutFromPayload(answer, { orderNo: '', paymentMethod: method, title: target.label })
       if (!order) throw new Error('Billing checkout did not return an order number.')
       trackServicePurchase(order.orderNo, order.productKey)
       await leadToPayment(order)
     })
+    // The new order may be paid long after this dialog was closed.
+    reloadDetails()
+  }
+
+  /** An order whose answer was lost is paid, and no second one placed. */
+  async function takeUpPlacedOrder(productKey: string, method: BillingPaymentMethod) {
+    const placed = (await newBillingRecords(orders)).find(
+      (order) =>
+        firstPresent(order, 'product_key', 'productKey') === productKey &&
+        firstPresent(order, 'payment_method', 'paymentMethod') === method,
+    )
+    return placed && api.retryBillingCheckout(billingOrderListIdentity(placed))
   }
 
   async function leadToPayment(order: PendingBillingCheckout, taken?: Partial<Checkout>) {
@@ -210,7 +228,7 @@ export function useBillingCheckout({
   /** What is known of an order before billing answers; null for one that cannot be paid through here. */
   function knownCheckout(orderNo: string): PendingBillingCheckout | null {
     if (pending?.orderNo === orderNo) return pending
-    const row = findBillingOrderHistoryItem(orders, orderNo)
+    const row = findBillingOrderHistoryItem(orders ?? [], orderNo)
     const method = productizedBillingPaymentMethod(firstPresent(row ?? {}, 'payment_method', 'paymentMethod'))
     return row && method && pendingCheckoutFromPayload(row, { orderNo, title: t('settings.orders.title') })
   }
@@ -231,7 +249,15 @@ export function useBillingCheckout({
     if (action.busy) return
     const known = knownCheckout(orderNo) ?? { orderNo, title: t('settings.orders.title') }
     const cancelled = await action.run(async () => {
-      const order = pendingCheckoutFromPayload(await api.cancelBillingOrder(orderNo), known)
+      const answer = await writeOrFind(
+        () => api.cancelBillingOrder(orderNo),
+        async () => {
+          const seen = asRecord(await api.getBillingOrder(orderNo))
+          const status = lowerText(seen, 'billing_status', 'billingStatus') || lowerText(seen, 'status')
+          return ['closed', 'cancelled', 'canceled'].includes(status) ? seen : undefined
+        },
+      )
+      const order = pendingCheckoutFromPayload(answer, known)
       showAnswer(++turns.current.last, (shown) =>
         order && shown.pending?.orderNo === orderNo ? { ...shown, pending: order } : shown,
       )

@@ -1,12 +1,24 @@
 import { useState } from 'react'
 import { api } from '../../../shared/api'
+import { writeOrSee } from '../../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
+import type { JsonObject } from '../../../shared/records/record'
 import type { BillingMutationKeys } from './billingKeys'
+import { billingOrderDetailFromHistoryItem } from './billingOrder'
+import { newBillingRecords } from './newBillingRecords'
 
 const SCOPE = 'benefit-redemption'
 
-export function useBillingRedemption(action: AsyncAction, keys: BillingMutationKeys, reload: () => void) {
+interface Dependencies {
+  action: AsyncAction
+  keys: BillingMutationKeys
+  /** As billing lists them, redeemed codes among them; null as long as they have not been read. */
+  orders: JsonObject[] | null
+  reload: () => void
+}
+
+export function useBillingRedemption({ action, keys, orders, reload }: Dependencies) {
   const t = useT()
   const [code, setCode] = useState('')
 
@@ -21,7 +33,17 @@ export function useBillingRedemption(action: AsyncAction, keys: BillingMutationK
       const entered = code.trim()
       if (!entered || action.busy) return false
       const redemption = { code: entered, idempotency_key: keys.billingMutationKey(SCOPE) }
-      const accepted = await action.run(() => api.redeemBillingBenefit(redemption), t('settings.benefits.redeemDone'))
+      const accepted = await action.run(
+        () =>
+          writeOrSee(
+            () => api.redeemBillingBenefit(redemption),
+            async () =>
+              (await newBillingRecords(orders)).some(
+                (record) => billingOrderDetailFromHistoryItem(record).code === entered,
+              ),
+          ),
+        t('settings.benefits.redeemDone'),
+      )
       if (!accepted) return false
       keys.clearBillingMutationKey(SCOPE)
       setCode('')

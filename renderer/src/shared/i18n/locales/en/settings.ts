@@ -370,6 +370,8 @@ export const settings = {
   'settings.password.new': 'New password',
   'settings.password.old': 'Current password',
   'settings.password.saved': 'Password updated',
+  'settings.password.unconfirmed':
+    'The password was not confirmed as changed. If the connection broke off, the new one may already be in force: try it as the current password.',
   'settings.password.short': 'New password must be at least 6 characters',
   'settings.password.submit': 'Submit',
   'settings.payment.requiredForTopup': 'Add a payment method before topping up.',

@@ -382,6 +382,8 @@ export const settings = {
   'settings.password.new': 'Nouveau mot de passe',
   'settings.password.old': 'Mot de passe actuel',
   'settings.password.saved': 'Mot de passe mis à jour',
+  'settings.password.unconfirmed':
+    'Le changement de mot de passe n’est pas confirmé. Si la connexion a été interrompue, le nouveau est peut-être déjà en vigueur : essayez-le comme mot de passe actuel.',
   'settings.password.short': 'Le nouveau mot de passe doit comporter au moins 6 caractères',
   'settings.password.submit': 'Envoyer',
   'settings.payment.requiredForTopup': 'Ajoutez un moyen de paiement avant de recharger.',

@@ -376,6 +376,8 @@ export const settings = {
   'settings.password.new': '新しいパスワード',
   'settings.password.old': '現在のパスワード',
   'settings.password.saved': 'パスワードを更新しました',
+  'settings.password.unconfirmed':
+    'パスワードの変更を確認できませんでした。接続が途切れた場合は、新しいパスワードがすでに有効な可能性があります。現在のパスワードとして入力してみてください。',
   'settings.password.short': '新しいパスワードは 6 文字以上にしてください',
   'settings.password.submit': '送信',
   'settings.payment.requiredForTopup': 'チャージする前に、支払い方法を追加してください。',

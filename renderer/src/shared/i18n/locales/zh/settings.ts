@@ -336,6 +336,8 @@ export const settings = {
   'settings.password.new': '新密码',
   'settings.password.old': '当前密码',
   'settings.password.saved': '密码已更新',
+  'settings.password.unconfirmed':
+    '未能确认密码已更改。如果连接曾中断，新密码可能已经生效：请尝试将其作为当前密码输入。',
   'settings.password.short': '新密码至少需要 6 个字符',
   'settings.password.submit': '提交',
   'settings.payment.requiredForTopup': '充值前请先添加支付方式。',
