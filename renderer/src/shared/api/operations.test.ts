@@ -292,6 +292,17 @@ afterAll(() => {
   vi.unstubAllGlobals()
 })
 
+/** Where a refused change is looked for. */
+const LOOKS: Record<string, string> = {
+  updatePreferences: '/api/preferences',
+  updateAccountProfile: '/api/account',
+  saveRunSettings: '/api/setup',
+  updateRsFollowerMotion: '/api/setup/rs-follower-motion',
+  selectHuggingFaceNamespace: '/api/huggingface/session',
+  clearHuggingFaceToken: '/api/huggingface/session',
+  updateStoragePolicy: '/api/storage/policy',
+}
+
 test.each(Object.entries(requests))('%s', async (name, expected) => {
   const [text, args, body] = typeof expected === 'string' ? readRequest(expected) : expected
   const call = api[name as Operation] as (...args: unknown[]) => Promise<unknown>
@@ -303,8 +314,7 @@ test.each(Object.entries(requests))('%s', async (name, expected) => {
     contentType: body === undefined ? null : body === ARCHIVE ? 'application/zip' : 'application/json',
   })
   // What was refused may have been saved all the same.
-  const expectedLooks = name === 'updatePreferences' ? ['GET /api/preferences'] : []
-  expect(looks.map((look) => look.request)).toEqual(expectedLooks)
+  expect(looks.map((look) => look.request)).toEqual(LOOKS[name] ? [`GET ${LOOKS[name]}`] : [])
 })
 
 test.each<[string, () => Promise<unknown>, unknown?]>([
