@@ -1,6 +1,5 @@
 import { ChevronRight, Download, FileText, RefreshCw, Rocket } from 'lucide-react'
 import { useState } from 'react'
-import { useCaughtFocus } from '../../shared/hooks/useCaughtFocus'
 import { useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
@@ -63,7 +62,6 @@ function TrainingJobCard({
   onOpenLogs,
 }: TrainingCurrentJobSectionProps & { job: TrainingCurrentJobViewModel }) {
   const t = useT()
-  const state = useCaughtFocus<HTMLParagraphElement>(canStop)
   return (
     <PanelCard className="training-job">
       <CardHeader title={t('model.current')}>
@@ -96,7 +94,7 @@ function TrainingJobCard({
         </div>
       </CardHeader>
       <div>
-        <p ref={state} className="training-job__value" tabIndex={-1}>
+        <p className="training-job__value" tabIndex={-1}>
           {job.progressLabel}
         </p>
         <p className="training-job__progress">

@@ -4,8 +4,8 @@ const LOOK_MS = 100
 /** Where the keyboard goes on, in the order of preference. */
 const HEADLINES = [
   'main .stop-button:not([data-leaves-keys="true"])',
-  'main .readout',
-  'main :is(h1, h2, p)[tabindex="-1"]',
+  'main :is(.readout, p[tabindex="-1"])',
+  'main :is(h1, h2)[tabindex="-1"]',
   'main :is(h1, h2):not(.visually-hidden)',
 ]
 
