@@ -5,6 +5,7 @@ import { redact, redactRecord } from '../system/redact'
 
 const LOG_NAMES = ['electron-main.log', 'runtime-bootstrap.log', 'webui-backend.log']
 const MAX_LOG_BYTES = 2 * 1024 * 1024
+
 /** Null when there is no such log. */
 function readLogTail(path: string): string | null {
   let file: number

@@ -1,15 +1,14 @@
 import { api } from './api'
+import { writeOrSee } from './api/writeOrFind'
 import { notifyActiveProjectChanged } from './projectEvents'
 import { projectRecordId } from './projectList'
 import { asRecord } from './records/record'
 
-/** Makes a project the open one. When the answer gets lost, only a look tells whether it is. */
+/** Makes a project the open one, and tells every part of the page. */
 export async function openProject(projectId: string): Promise<void> {
-  try {
-    await api.openProject(projectId)
-  } catch (error) {
-    const active = await api.getActiveProject().catch(() => null)
-    if (projectRecordId(asRecord(active)) !== projectId) throw error
-  }
+  await writeOrSee(
+    () => api.openProject(projectId),
+    async () => projectRecordId(asRecord(await api.getActiveProject())) === projectId,
+  )
   notifyActiveProjectChanged(projectId)
 }

@@ -103,19 +103,15 @@ export function CollectionPage() {
   const isWithoutProject = useIsWithoutProject()
   const samplingReady = settings.samplingStatus === 'ready'
 
+  const stopBar = (
+    <div className="recording__bar">
+      <StopButton leavesKeysFree label={t('collection.stop')} stopping={work.stopping} onStop={() => work.stop()} />
+    </div>
+  )
   if (!known) {
     return (
       <>
-        {work.unseenId && (
-          <div className="recording__bar">
-            <StopButton
-              leavesKeysFree
-              label={t('collection.stop')}
-              stopping={work.stopping}
-              onStop={() => work.stop()}
-            />
-          </div>
-        )}
+        {work.unseenId && stopBar}
         <ScreenPlaceholder title={t('collection.title')} error={state.failure?.message ?? ''} onRetry={work.look} />
       </>
     )
@@ -169,14 +165,7 @@ export function CollectionPage() {
         <RecordingStage work={work} action={action} preview={preview} />
       ) : starting ? (
         <section className="recording">
-          <div className="recording__bar">
-            <StopButton
-              leavesKeysFree
-              label={t('collection.stop')}
-              stopping={work.stopping}
-              onStop={() => work.stop()}
-            />
-          </div>
+          {stopBar}
           <div className="recording__columns">
             <OperationStartupStatus title={t('collection.startup.title')} description={t('collection.startup.body')} />
             {preview}

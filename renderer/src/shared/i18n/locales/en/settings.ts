@@ -490,10 +490,8 @@ export const settings = {
     'The Backend will stop while the Desktop supervisor validates, switches, and restarts it. Save and stop collection, training, and run tasks first.',
   'settings.storage.description':
     'Review usage, configure capacity policy, and migrate or clean app data through recoverable plans.',
-  'settings.storage.disabled.destination': 'Choose a destination folder first.',
   'settings.storage.disabled.lease':
     'An exclusive workflow is using storage, so destructive actions are temporarily disabled.',
-  'settings.storage.disabled.source': 'The current folder of this zone is unknown.',
   'settings.storage.disabled.transaction':
     'A storage transaction is already running. Wait for it or recover that transaction first.',
   'settings.storage.executionStarted': 'Storage plan submitted to the Desktop supervisor',
@@ -507,10 +505,6 @@ export const settings = {
   'settings.storage.exports.show': 'Show export',
   'settings.storage.exports.support': 'Support bundle',
   'settings.storage.exports.title': 'Exports and support',
-  'settings.storage.migration.description': 'Move this zone to another folder through a recoverable plan.',
-  'settings.storage.migration.destination': 'Destination folder',
-  'settings.storage.migration.planReady': 'Move plan ready',
-  'settings.storage.migration.preview': 'Preview move',
   'settings.storage.migration.title': 'Move business data',
   'settings.storage.paths.title': 'Advanced: physical paths',
   'settings.storage.plan.execute': 'Review and execute',

@@ -503,10 +503,8 @@ export const settings = {
     'Le service local s’arrêtera pendant que le superviseur Desktop effectue la vérification et le basculement, puis redémarrera. Enregistrez d’abord votre travail et arrêtez la collecte, l’entraînement et l’exécution.',
   'settings.storage.description':
     'Consultez l’utilisation, réglez la capacité, et déplacez ou nettoyez les données de l’application avec des plans réversibles.',
-  'settings.storage.disabled.destination': 'Choisissez d’abord un dossier de destination.',
   'settings.storage.disabled.lease':
     'Une tâche a l’accès exclusif au stockage ; les opérations destructrices sont désactivées pour le moment.',
-  'settings.storage.disabled.source': 'Le dossier actuel de cette zone est inconnu.',
   'settings.storage.disabled.transaction':
     'Une opération de stockage est déjà en cours. Attendez sa fin, reprenez-la ou rétablissez l’état précédent.',
   'settings.storage.executionStarted': 'Plan de stockage transmis au superviseur Desktop',
@@ -520,10 +518,6 @@ export const settings = {
   'settings.storage.exports.show': 'Afficher l’export',
   'settings.storage.exports.support': 'Archive d’assistance',
   'settings.storage.exports.title': 'Exports et assistance',
-  'settings.storage.migration.description': 'Déplace cette zone vers un autre dossier avec un plan réversible.',
-  'settings.storage.migration.destination': 'Dossier de destination',
-  'settings.storage.migration.planReady': 'Plan de déplacement prêt',
-  'settings.storage.migration.preview': 'Aperçu du déplacement',
   'settings.storage.migration.title': 'Déplacer les données de travail',
   'settings.storage.paths.title': 'Avancé : chemins physiques',
   'settings.storage.plan.execute': 'Vérifier et exécuter',

@@ -497,10 +497,8 @@ export const settings = {
     'Desktop の管理プロセスが検証、切り替え、再起動を行う間、バックエンドは停止します。先に保存し、データ収集、学習、実行のタスクを停止してください。',
   'settings.storage.description':
     '使用量の確認、容量ルールの設定、元に戻せるプランによるアプリデータの移動とクリーンアップを行います。',
-  'settings.storage.disabled.destination': '先に移動先のフォルダーを選択してください。',
   'settings.storage.disabled.lease':
     '排他的な処理がストレージを使用しているため、データを削除する操作は一時的に無効です。',
-  'settings.storage.disabled.source': 'この領域の現在のフォルダーが不明です。',
   'settings.storage.disabled.transaction':
     'ストレージ処理がすでに進行中です。終わるのを待つか、先にその処理を再開するか元の状態に戻してください。',
   'settings.storage.executionStarted': 'ストレージプランを Desktop の管理プロセスに送信しました',
@@ -514,10 +512,6 @@ export const settings = {
   'settings.storage.exports.show': 'エクスポートを表示',
   'settings.storage.exports.support': 'サポートバンドル',
   'settings.storage.exports.title': 'エクスポートとサポート',
-  'settings.storage.migration.description': '元に戻せるプランで、この領域を別のフォルダーに移動します。',
-  'settings.storage.migration.destination': '移動先のフォルダー',
-  'settings.storage.migration.planReady': '移動プランの準備完了',
-  'settings.storage.migration.preview': '移動をプレビュー',
   'settings.storage.migration.title': '作業データを移動',
   'settings.storage.paths.title': '詳細：物理パス',
   'settings.storage.plan.execute': '内容を確認して実行',
