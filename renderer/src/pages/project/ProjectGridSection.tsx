@@ -7,6 +7,8 @@ import { ProjectPurposeChip } from '../../shared/ProjectPurposeChip'
 import type { ProjectCardViewModel } from './projectCardViewModel'
 
 interface ProjectCardProps {
+  /** The project that was opened last; empty for none. */
+  activeId: string
   /** The project that is being opened; empty for none. */
   openingId: string
   onEdit: (project: ProjectCardViewModel) => void
@@ -42,6 +44,7 @@ export function ProjectGridSection({ projects, onCreate, ...card }: ProjectGridS
 
 function ProjectCard({
   project,
+  activeId,
   openingId,
   onEdit,
   onDelete,
@@ -82,7 +85,11 @@ function ProjectCard({
       <footer className="project-card__footer">
         <small>{t('projects.card.lastOpened', { time: lastOpenedAt })}</small>
         {id && (
-          <Button variant="primary" busy={id === openingId} onClick={() => onOpen(project)}>
+          <Button
+            variant={id === activeId ? 'primary' : 'secondary'}
+            busy={id === openingId}
+            onClick={() => onOpen(project)}
+          >
             {t('projects.card.open')}
           </Button>
         )}

@@ -4,16 +4,18 @@ import { Button } from '../../shared/kit/Button'
 
 interface ProjectHeaderProps {
   showCreate: boolean
+  /** No project waits to be gone on with. */
+  isNextStep: boolean
   onCreate: () => void
 }
 
-export function ProjectHeader({ showCreate, onCreate }: ProjectHeaderProps) {
+export function ProjectHeader({ showCreate, isNextStep, onCreate }: ProjectHeaderProps) {
   const t = useT()
   return (
     <header className="project-header">
       <h1>{t('projects.title')}</h1>
       {showCreate && (
-        <Button variant="primary" icon={<Plus aria-hidden />} onClick={onCreate}>
+        <Button variant={isNextStep ? 'primary' : 'secondary'} icon={<Plus aria-hidden />} onClick={onCreate}>
           {t('projects.new')}
         </Button>
       )}

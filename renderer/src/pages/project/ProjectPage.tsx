@@ -8,6 +8,7 @@ import { ErrorNotice } from '../../shared/kit/layout'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/kit/toast'
 import { openProject } from '../../shared/openProject'
+import { projectRecordId } from '../../shared/projectList'
 import { asRecord } from '../../shared/records/record'
 import { ProjectDeleteModal } from './ProjectDeleteModal'
 import { ProjectFormModal } from './ProjectFormModal'
@@ -32,6 +33,7 @@ export function ProjectPage() {
 
   const [openingId, setOpeningId] = useState('')
   const cards = buildProjectCardViewModels(projects, setup, activeProject, t)
+  const activeId = cards.find(({ id }) => id && id === projectRecordId(activeProject))?.id ?? ''
   const reloadSilently = () => reload({ silent: true })
   const creation = useProjectCreateWorkflow({ action, projects, reload: reloadSilently })
   const editing = useProjectEditWorkflow({ action, cards, reload: reloadSilently })
@@ -49,10 +51,11 @@ export function ProjectPage() {
   if (status !== 'ready') return <ScreenPlaceholder title={t('projects.title')} error={error} onRetry={reload} />
   return (
     <div className="project">
-      <ProjectHeader showCreate={cards.length > 0} onCreate={creation.show} />
+      <ProjectHeader showCreate={cards.length > 0} isNextStep={!activeId} onCreate={creation.show} />
       <ErrorNotice error={error} />
       <ProjectGridSection
         projects={cards}
+        activeId={activeId}
         openingId={openingId}
         onEdit={editing.begin}
         onDelete={deletion.begin}
