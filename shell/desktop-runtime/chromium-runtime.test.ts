@@ -12,6 +12,7 @@ import { build } from 'vite'
 import { afterAll, beforeAll, expect, onTestFinished, type TestContext, test, vi } from 'vitest'
 import type { WebuiValues } from '../../contract/webui'
 import { findBrowser } from '../../scripts/find-browser.mjs'
+import { isProcessAlive } from '../backend/port-ownership'
 import { type Browser, startBrowser } from './browser-process'
 import { openChromiumWindow } from './chromium-window'
 import joinPageAndShell from './join-page-and-shell.js?raw'
@@ -353,7 +354,12 @@ test.concurrent.for(['a script of its own', 'its process'])(
     const before = await inPage('loaded')
     if (where === 'its process') {
       const { processInfo } = await browser().browser.send('SystemInfo.getProcessInfo')
-      for (const { type, id } of processInfo) if (type === 'renderer') process.kill(id, 'SIGSTOP')
+      const renderers = processInfo.filter(({ type }) => type === 'renderer')
+      for (const { id } of renderers) process.kill(id, 'SIGSTOP')
+      // Its browser has ended by then, but a stopped process cannot notice that.
+      context.onTestFinished(() => {
+        for (const { id } of renderers) if (isProcessAlive(id)) process.kill(id, 'SIGKILL')
+      })
     } else {
       await inPage('void setTimeout(() => { for (;;); })')
     }
