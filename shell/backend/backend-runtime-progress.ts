@@ -1,3 +1,5 @@
+import { asRecord, parseJson } from '../system/json-record'
+
 /** One step of the backend's import of its runtime components. */
 export interface RuntimeProgressReport {
   phase: 'runtime-imports'
@@ -26,17 +28,13 @@ function label(value: unknown, maxLength: number) {
 export function parseBackendRuntimeProgressLine(line: string): RuntimeProgressReport | null {
   const text = line.trim()
   if (text.length > MAX_PROGRESS_LINE_LENGTH || !text.startsWith(STARTUP_PROGRESS_PREFIX)) return null
-  let report: Record<string, unknown> | null
-  try {
-    report = JSON.parse(text.slice(STARTUP_PROGRESS_PREFIX.length))
-  } catch {
-    return null // Ordinary output may look like anything.
-  }
-  const current = count(report?.current)
-  const total = count(report?.total)
-  const module = label(report?.module, 160)
-  const component = label(report?.component, 64)
-  if (report?.phase !== 'runtime-imports' || !current || !total || current > total || !module || !component) return null
+  // Ordinary output may look like anything.
+  const report = asRecord(parseJson(text.slice(STARTUP_PROGRESS_PREFIX.length)))
+  const current = count(report.current)
+  const total = count(report.total)
+  const module = label(report.module, 160)
+  const component = label(report.component, 64)
+  if (report.phase !== 'runtime-imports' || !current || !total || current > total || !module || !component) return null
   return { phase: 'runtime-imports', module, component, current, total, progress: Math.round((current / total) * 100) }
 }
 

@@ -49,12 +49,13 @@ export function probePort(host: string, port: number): Promise<number> {
   })
 }
 
+/** Another user's process counts as dead: it is not ours to stop. */
 export function isProcessAlive(pid: number): boolean {
   if (!Number.isInteger(pid) || pid <= 0) return false
   try {
     process.kill(pid, 0)
   } catch {
-    return false // Gone, or not ours to stop.
+    return false
   }
   return !awaitsCollection(pid)
 }

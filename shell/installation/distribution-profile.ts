@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { readJson } from '../system/json-record'
+import { isRecord, readJson } from '../system/json-record'
 
 /** Where this distribution looks for updates; empty texts when nowhere. */
 export interface DistributionUpdateSources {
@@ -36,22 +36,19 @@ function parseUrls(...urls: unknown[]) {
 }
 
 export function validateProfile(profile: unknown, platform: string, arch: string): DistributionUpdateSources {
-  if (typeof profile !== 'object' || profile === null || Array.isArray(profile)) {
-    throw new Error('distribution profile must be a JSON object')
-  }
-  const record = profile as Record<string, unknown>
-  const unknown = Object.keys(record).filter((name) => !FIELDS.has(name))
+  if (!isRecord(profile)) throw new Error('distribution profile must be a JSON object')
+  const unknown = Object.keys(profile).filter((name) => !FIELDS.has(name))
   if (unknown.length > 0) throw new Error(`distribution profile has unknown fields: ${unknown.sort().join(', ')}`)
-  if (record.schema !== 1) throw new Error(`unsupported distribution profile schema: ${record.schema}`)
+  if (profile.schema !== 1) throw new Error(`unsupported distribution profile schema: ${profile.schema}`)
 
-  const namespace = String(record.distribution_namespace || '')
+  const namespace = String(profile.distribution_namespace || '')
   if (namespace && !NAMESPACE.test(namespace)) throw new Error(`invalid distribution namespace: ${namespace}`)
   const system = SYSTEMS[platform]
   if (!system || (arch !== 'arm64' && arch !== 'x64')) {
     throw new Error(`unsupported distribution target: ${platform}/${arch}`)
   }
 
-  const [pointer, manifest] = parseUrls(record.product_pointer_url, record.desktop_update_manifest_url) as [URL, URL]
+  const [pointer, manifest] = parseUrls(profile.product_pointer_url, profile.desktop_update_manifest_url) as [URL, URL]
   const secure = [pointer, manifest].every((url) => url.protocol === 'https:')
   const local = [pointer, manifest].every((url) => url.protocol === 'http:' && isLoopback(url.hostname))
   if (!secure && !(namespace && local)) {

@@ -1,10 +1,12 @@
+import type { JsonRecord } from '../../contract/webui'
+
 /** Why a new version of the desktop application was not applied, as the page shows it. */
 export interface UpdateError {
   code: unknown
   name: unknown
   user_message: unknown
   debug_message: unknown
-  context: Record<string, unknown>
+  context: JsonRecord
 }
 
 /** Names the installers of the platform, next to the updater program. */
@@ -15,7 +17,7 @@ const NOT_STARTED =
 
 export function applyFailed(
   debug_message: string,
-  context: { reason: string; platform: string; applyMode?: string } & Record<string, unknown>,
+  context: { reason: string; platform: string; applyMode?: string } & JsonRecord,
 ): UpdateError {
   return {
     code: 1013,

@@ -1,4 +1,4 @@
-import { asRecord, firstPresent, type JsonObject } from './records/record'
+import { asRecord, firstPresent, type JsonObject, parseJson } from './records/record'
 
 export const DEFAULT_EDGE_BASE_URL = 'http://127.0.0.1:63301'
 const EDGE_BASE_URL = String(import.meta.env.VITE_EDGE_BASE_URL ?? '').replace(/\/+$/, '') || DEFAULT_EDGE_BASE_URL
@@ -78,7 +78,7 @@ async function request(path: string, body?: JsonObject, { signal }: Limit = {}):
     throw new EdgeApiError(reason, path, UNREACHABLE, null, { cause: error })
   }
 
-  const answer = parseJson(text)
+  const answer = parseJson(text) ?? null
   if (answer === null) {
     throw new EdgeApiError(`Zozo Zidaz returned non-JSON (HTTP ${response.status})`, path, INVALID_ANSWER)
   }
@@ -90,14 +90,6 @@ async function request(path: string, body?: JsonObject, { signal }: Limit = {}):
     throw new EdgeApiError(words, path, code, firstPresent(envelope, 'detail', 'details') ?? null)
   }
   return envelope.result ?? answer
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
 }
 
 /** Its own code counts, whatever the HTTP status says. */

@@ -12,6 +12,7 @@ import {
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
+import { parseJson } from '../../shared/records/record'
 import { createRecordingNews, type RecordingNews } from './recordingNews'
 
 /** How long a phase control may wait for its effect before another one can be sent. */
@@ -103,7 +104,7 @@ function useLiveChannel(news: RecordingNews, id: string) {
     channel.addEventListener(
       'message',
       ({ data }) => {
-        const message = parse(data)
+        const message = parseJson(data)
         if (collectionMissingRecordingIdFromWebSocketPayload(message) === id) {
           leave()
           news.forget(id)
@@ -118,12 +119,4 @@ function useLiveChannel(news: RecordingNews, id: string) {
     channel.addEventListener('close', () => void news.look(), { signal })
     return leave
   }, [news, id])
-}
-
-function parse(text: unknown): unknown {
-  try {
-    return JSON.parse(String(text))
-  } catch {
-    return null // The next message, or the next look, tells the same.
-  }
 }

@@ -1,4 +1,5 @@
 import { api, describeTaskErrorNotice } from '../../shared/api'
+import { parseJson } from '../../shared/records/record'
 import {
   runErrorFromWebSocketPayload,
   runFromWebSocketPayload,
@@ -35,7 +36,7 @@ export function followRun(id: string, news: RunNews): () => void {
       listening.abort()
       socket.close()
     }
-    socket.addEventListener('message', ({ data }) => hear(parse(data)), { signal })
+    socket.addEventListener('message', ({ data }) => hear(parseJson(data)), { signal })
     // An error is always followed by the close.
     socket.addEventListener('close', () => !isComplete && lose(), { signal })
   }
@@ -69,13 +70,5 @@ export function followRun(id: string, news: RunNews): () => void {
   return () => {
     clearTimeout(timer)
     leave()
-  }
-}
-
-function parse(text: unknown): unknown {
-  try {
-    return JSON.parse(String(text))
-  } catch {
-    return null // The next message tells the same.
   }
 }

@@ -1,4 +1,4 @@
-import { ApiError, isRecord, stringValue } from './apiError'
+import { ApiError, isRecord, type JsonObject, stringValue } from './apiError'
 import { getBackendBaseUrl, joinBackendUrl } from './backendAddress'
 import { delay } from './delay'
 import { unwrapEnvelope } from './envelope'
@@ -214,7 +214,7 @@ export async function fetchAppVersion(): Promise<string> {
   return appVersionLabel
 }
 
-function versionLabel({ app_version, version, build_tag }: Record<string, unknown>) {
+function versionLabel({ app_version, version, build_tag }: JsonObject) {
   const number = (stringValue(app_version) || stringValue(version)).replace(/^v/, '')
   const tag = stringValue(build_tag)
   return number && tag ? `${number} (${tag})` : number

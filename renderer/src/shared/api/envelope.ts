@@ -1,3 +1,4 @@
+import { parseJson } from '../records/record'
 import { ApiError, isRecord, type JsonObject, stringValue } from './apiError'
 import { createListeners } from './listeners'
 
@@ -65,15 +66,6 @@ export function apiContractError(path: string, status: number, reason: ContractF
     reporting: 'sampled_event',
     context: { path, status, reason },
   })
-}
-
-/** Undefined for a body that is blank or no JSON. */
-export function parseJson(body: string): unknown {
-  try {
-    return JSON.parse(body)
-  } catch {
-    return undefined
-  }
 }
 
 export function isSuccessStatus(status: number): boolean {

@@ -1,7 +1,8 @@
+import { parseJson } from '../records/record'
 import { ApiError } from './apiError'
 import { getBackendBaseUrl, joinBackendUrl } from './backendAddress'
 import { LONG_WORK_MS, runWrite } from './client'
-import { apiContractError, errorFromEnvelope, isSuccessStatus, parseJson, type Reply, unwrapEnvelope } from './envelope'
+import { apiContractError, errorFromEnvelope, isSuccessStatus, type Reply, unwrapEnvelope } from './envelope'
 import { networkUnavailableError, reachBackend } from './reachBackend'
 import { createTimeLimit } from './timeLimit'
 

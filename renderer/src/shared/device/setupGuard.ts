@@ -1,4 +1,4 @@
-import { asRecord, firstPresent } from '../records/record'
+import { asRecord, firstPresent, type JsonObject } from '../records/record'
 import { normalizedStatus } from './normalization'
 import { calibrationIsTerminal, motionVerificationIsTerminal } from './workflowRecords'
 
@@ -31,7 +31,7 @@ export function deviceSetupGuardReason({
   calibration?: unknown
   motion?: unknown
 }): DeviceSetupGuardReason | null {
-  const isAtWork = ({ phase, status }: Record<string, unknown>) => ![phase, status].every(isNoWork)
+  const isAtWork = ({ phase, status }: JsonObject) => ![phase, status].every(isNoWork)
   const reply = asRecord(calibration)
   const job = asRecord(firstPresent(reply, 'job') ?? reply)
   if (isAtWork(job) && !calibrationIsTerminal(job)) return 'device-calibration'

@@ -1,6 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import type { ErrorNoticeData } from '../api'
 import { createListeners } from '../api/listeners'
+import type { JsonObject } from '../records/record'
 
 export type ToastTone = 'success' | 'error' | 'warning' | 'info'
 export type ToastPlacement = 'top-right' | 'top-center'
@@ -11,9 +12,9 @@ interface ToastDetails {
   domain: string
   debugMessage: string
   source: string
-  context: Record<string, unknown>
+  context: JsonObject
   retryable: boolean | null
-  diagnostics: Record<string, unknown> | null
+  diagnostics: JsonObject | null
 }
 
 export interface ToastOptions extends Partial<ToastDetails> {

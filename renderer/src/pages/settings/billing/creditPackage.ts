@@ -1,6 +1,7 @@
+import { isRecord } from '../../../shared/api'
 import type { RegionCurrency } from '../../../shared/api/region'
 import type { Translator } from '../../../shared/i18n'
-import { asRecord, firstPresent, type JsonObject } from '../../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject, parseJson } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
 import { amountMinor, currencyCode, nonNegativeNumber } from './billingAmounts'
 
@@ -90,15 +91,14 @@ function isCustomAmount(item: JsonObject, id: string): boolean {
 export function productDescriptionSource(...records: JsonObject[]): string {
   const texts = records
     .flatMap(({ description, desc }) => [description, desc])
-    .map((value) =>
-      typeof value === 'object' && value !== null && !Array.isArray(value) ? JSON.stringify(value) : str(value, ''),
-    )
+    .map((value) => (isRecord(value) ? JSON.stringify(value) : str(value, '')))
   return texts.find(Boolean) ?? ''
 }
 
 /** Some descriptions are JSON, with the name, the contents and the bonus of the product. */
 export function parseProductMeta(description: string) {
-  const meta = jsonObject(description)
+  const parsed = parseJson(description)
+  const meta = isRecord(parsed) ? parsed : null
   const contents = Array.isArray(meta?.service_content) ? meta.service_content : []
   const ratio = nonNegativeNumber(meta?.discount_ratio)
   return {
@@ -109,15 +109,6 @@ export function parseProductMeta(description: string) {
       .filter(Boolean)
       .join('；'),
     discountPercent: ratio === null ? null : Math.round(ratio * 100),
-  }
-}
-
-function jsonObject(text: string): JsonObject | null {
-  try {
-    const value: unknown = JSON.parse(text)
-    return typeof value === 'object' && !Array.isArray(value) ? (value as JsonObject | null) : null
-  } catch {
-    return null // Plain text, as most descriptions are.
   }
 }
 
