@@ -1,7 +1,7 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { ApiError, api, describeApiErrorNotice, type JsonObject } from '../../shared/api'
 import { writeOrFind } from '../../shared/api/writeOrFind'
-import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
+import { useFollowed } from '../../shared/hooks/useFollowed'
 import { pushErrorToast } from '../../shared/kit/toast'
 import { asRecord, str } from '../../shared/records/record'
 import { datasetIntegrityButtonState, isTerminalIntegrityStatus } from './datasetIntegrityViewModel'
@@ -13,38 +13,37 @@ export function useDatasetIntegrityCheck(datasetId: string) {
   const [job, setJob] = useState<JsonObject | null>(null)
   const [reportOpen, setReportOpen] = useState(false)
   // Changed by every new job and by the end of the screen, so that no late answer replaces what came after it.
-  const chain = useRef(0)
+  const news = useRef(0)
   const starting = useRef(false)
 
   useEffect(() => {
-    const own = ++chain.current
+    const own = ++news.current
     api.getLatestDatasetIntegrityCheck(datasetId).then(
-      (latest) => own === chain.current && setJob(latest ? asRecord(latest) : null),
+      (latest) => own === news.current && setJob(latest ? asRecord(latest) : null),
       () => {}, // The button then offers a new check.
     )
     return () => {
-      chain.current++
+      news.current++
     }
   }, [datasetId])
 
-  const jobId = job ? str(job.job_id) : ''
-  const observe = useCallback(async () => {
-    const own = chain.current
-    try {
-      const next = asRecord(await api.getDatasetIntegrityCheckJob(jobId))
-      if (own === chain.current) setJob(next)
-    } catch (error) {
+  useFollowed({
+    id: job && !isTerminalIntegrityStatus(job.status) ? str(job.job_id, '') : '',
+    intervalMs: POLL_MS,
+    read: async (id) => asRecord(await api.getDatasetIntegrityCheckJob(id)),
+    onSeen: setJob,
+    onFailure(error) {
       // The check goes on, unless the backend knows nothing of it any more.
-      if (own === chain.current && error instanceof ApiError && error.status === 404) setJob(null)
-    }
-  }, [jobId])
-  useSilentObservation(job !== null && !isTerminalIntegrityStatus(job.status), POLL_MS, observe)
+      if (error instanceof ApiError && error.status === 404) setJob(null)
+    },
+    news,
+  })
 
   async function start() {
     // Read by a second press before anything is drawn.
     if (starting.current) return
     starting.current = true
-    const own = ++chain.current
+    const own = ++news.current
     try {
       const started = await writeOrFind(
         async () => asRecord(await api.startDatasetIntegrityCheck(datasetId)),
@@ -53,9 +52,9 @@ export function useDatasetIntegrityCheck(datasetId: string) {
           return latest.job_id && !isTerminalIntegrityStatus(latest.status) ? latest : undefined
         },
       )
-      if (own === chain.current) setJob(started)
+      if (own === news.current) setJob(started)
     } catch (error) {
-      if (own === chain.current) pushErrorToast(describeApiErrorNotice(error), { key: 'data:integrity-check-error' })
+      if (own === news.current) pushErrorToast(describeApiErrorNotice(error), { key: 'data:integrity-check-error' })
     } finally {
       starting.current = false
     }
