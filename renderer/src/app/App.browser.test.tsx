@@ -196,6 +196,17 @@ test('a screen that may hold a stop is not left for the sake of the project’s 
   await expect.poll(() => window.location.hash, { timeout: 4000 }).toBe('#/workspace')
 })
 
+test('a screen that finds the arm busy with other work leads to the stop of that work', async () => {
+  connect(READY)
+  backend.answers['GET /api/projects/active'] = { project_type: 'action_playback' }
+  await open('#/activity')
+  await expect.element(heading('Standalone Actions')).toBeInTheDocument()
+  backend.answers['GET /api/runs'] = [{ run_id: 'r', status: 'running' }]
+  backend.answers['GET /api/actions/runtime'] = { machine_state: 'busy', busy: true }
+  await expect.poll(() => window.location.hash, { timeout: 4000 }).toBe('#/run')
+  await expect.element(button('Stop').first()).toBeVisible()
+})
+
 function Broken(): never {
   throw new Error('broken')
 }

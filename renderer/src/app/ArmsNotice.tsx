@@ -2,6 +2,7 @@ import { OctagonAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { ApiError, api } from '../shared/api'
 import { useWindowHolder } from '../shared/arms/useQuitGuard'
+import { delay } from '../shared/delay'
 import { useT } from '../shared/i18n'
 import { useBackendStartup } from './contexts/BackendStartupContext'
 
@@ -25,6 +26,7 @@ export function ArmsNotice({ unclear }: { unclear: boolean }) {
 }
 
 const LISTEN_MS = 1000
+const SILENCE_MS = 2000
 
 /** A backend that is frozen still counts as ready for a while. One that answers anything at all is none. */
 function useBackendSilence(listening: boolean): boolean {
@@ -34,10 +36,11 @@ function useBackendSilence(listening: boolean): boolean {
     let timer: ReturnType<typeof setTimeout>
     let current = true
     async function listen() {
-      const isSilent = await api.getActiveSessionZero().then(
+      const answer = api.getActiveSessionZero().then(
         () => false,
         (error) => !(error instanceof ApiError) || error.status === null,
       )
+      const isSilent = await Promise.race([answer, delay(SILENCE_MS).then(() => true)])
       if (!current) return
       setSilent(isSilent)
       timer = setTimeout(listen, LISTEN_MS)

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
-import { askWhatHasArms, isArmsScreen } from '../shared/arms/armsQuestion'
+import { armsAreBusyElsewhere, askWhatHasArms, isArmsScreen } from '../shared/arms/armsQuestion'
 import { letWindowGo } from '../shared/arms/quitGuard'
 import { useWindowHolder } from '../shared/arms/useQuitGuard'
 import { useBackendStartup } from './contexts/BackendStartupContext'
@@ -19,7 +19,7 @@ interface ArmsScreenState {
 
 /**
  * Asks at every load what has the arms, and opens the screen that can stop it or let it go. The page is new to the arms
- * also when the backend has returned, when the account has changed, and when a screen was lost with its task at work.
+ * also when the backend has returned, when the account has changed, when a screen was lost with its task at work, and when a screen finds the arms busy elsewhere.
  */
 export function useArmsScreen(route: RouteId, accountRevision: number) {
   const { usable, readyRevision } = useBackendStartup()
@@ -36,6 +36,9 @@ export function useArmsScreen(route: RouteId, accountRevision: number) {
     setState((previous) => ({ ...previous, unclear: false, settledRevision: readyRevision }))
   }
   if (opened && opened !== route) setState((previous) => ({ ...previous, opened: null }))
+
+  const [callsFromElsewhere, countCall] = useState(0)
+  useEffect(() => armsAreBusyElsewhere.subscribe(() => countCall((count) => count + 1)), [])
 
   // A task that was started in the meantime has its screen already.
   const isHeld = useEffectEvent(() => guarded)
@@ -61,7 +64,7 @@ export function useArmsScreen(route: RouteId, accountRevision: number) {
     return () => {
       current = false
     }
-  }, [usable, readyRevision, accountRevision, isLost])
+  }, [usable, readyRevision, accountRevision, isLost, callsFromElsewhere])
 
   // A screen that was lost with its task at work waits for no answer: it has the stop itself.
   const settled = settledRevision === readyRevision || (isLost && isArmsScreen(route))

@@ -1,5 +1,5 @@
 import type { Ending } from '../world/tasks'
-import { phaseIndex, stopTask, taskStatus, tasksOf } from '../world/tasks'
+import { armsTask, phaseIndex, stopTask, taskStatus, tasksOf } from '../world/tasks'
 import type { Task, World } from '../world/world'
 import { isOver, workStatus } from './arms-work'
 import { guidedMotion, type Motion } from './motion'
@@ -87,7 +87,8 @@ function playbackProgress(task: Task<'actionPlayback'>, now: number) {
 export function runtimeRecord(world: World, now: number) {
   const task = activeActionTask(world, now)
   const job = task ? actionJobRecord(task, now) : null
-  return { machine_state: job?.phase ?? 'idle', busy: job !== null, active_job: job }
+  const busy = armsTask(world, now) !== undefined
+  return { machine_state: job?.phase ?? (busy ? 'busy' : 'idle'), busy, active_job: job }
 }
 
 /** The curve up to this moment: of what is being recorded, or of the present round. */

@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { api } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
+import { armsAreBusyElsewhere } from '../../shared/arms/armsQuestion'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -55,10 +56,14 @@ export function ActivityPage() {
   })
 
   const machineState = runtime?.machineState ?? ''
-  const works = runtime?.active === true || awaitingTruth || intent !== null
+  const works = runtime?.hasArm === true || awaitingTruth || intent !== null
   const atRest = runtime !== null && !runtimeError && !works && machineState === 'idle'
   useRecheckAfterWork(runtime?.active === true, reload)
   useHeldScreen({ held: works, task: 'navigationGuard.task.action', quitReason: 'action', stop: arm.stopAndWait })
+  const isBusyElsewhere = runtime?.active === true && !works
+  useEffect(() => {
+    if (isBusyElsewhere) armsAreBusyElsewhere.notify()
+  }, [isBusyElsewhere])
 
   /** What is being imported or exported: the id of an action, or "import". */
   const [transfer, setTransfer] = useState('')

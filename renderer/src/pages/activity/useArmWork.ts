@@ -179,7 +179,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
         const now = await runtime.refresh()
         isHoming = now?.machineState === 'homing'
         if (now?.dampedHold) return ACTIVE_TASK_RELEASE_REQUIRED
-        return now !== null && !latest.current.intent && !now.active
+        return now !== null && !latest.current.intent && !now.hasArm
       })
       if (result !== false || !isHoming) return result
     }

@@ -12,8 +12,14 @@ import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
+import { dismissToast } from '../../shared/kit/toast'
 import { asRecord } from '../../shared/records/record'
-import { showActionError, showActionFailure, showActionSuccess } from './dataActionFeedback'
+import {
+  DATA_ACTION_ERROR_TOAST_KEY,
+  showActionError,
+  showActionFailure,
+  showActionSuccess,
+} from './dataActionFeedback'
 import { replayCanStop } from './datasetReplay'
 import type { Episode } from './dataViewModel'
 import { useFollowedJob } from './useFollowedJob'
@@ -167,6 +173,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
         () => api.getDatasetReplay(id),
       )
       keep(asRecord(released))
+      dismissToast(DATA_ACTION_ERROR_TOAST_KEY) // It may tell of a release that was refused.
       completePendingActiveTaskNavigation()
       void refreshDatasetsSilently()
     } catch (error) {

@@ -1,4 +1,5 @@
 import { ApiError, api, subscribeResourceIndexBootstrap } from '../api'
+import { createListeners } from '../api/listeners'
 import { asRecord } from '../records/record'
 import { isActiveRun } from '../run'
 import { readActionRuntime } from './actionRuntime'
@@ -63,6 +64,9 @@ const QUESTIONS: readonly ArmsQuestion[] = [
 ]
 
 export const isArmsScreen = (route: string) => QUESTIONS.some(({ screen }) => screen === route)
+
+/** A screen tells that the arms are at work with something that it cannot stop. */
+export const armsAreBusyElsewhere = createListeners<[]>()
 
 /** A part of what the device setup reads, judged as the device setup does. */
 export function deviceHasArms(listed: Partial<ListedDeviceTasks>): boolean {
