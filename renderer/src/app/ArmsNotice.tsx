@@ -1,8 +1,8 @@
 import { OctagonAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { ApiError, api } from '../shared/api'
+import { delay } from '../shared/api/delay'
 import { useWindowHolder } from '../shared/arms/useQuitGuard'
-import { delay } from '../shared/delay'
 import { useT } from '../shared/i18n'
 import { useBackendStartup } from './contexts/BackendStartupContext'
 

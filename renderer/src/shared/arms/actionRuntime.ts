@@ -1,5 +1,6 @@
 import { asRecord, firstPresent, str } from '../records/record'
 import { type ActionJob, actionJobIsTerminal, readActionJob } from './actionJob'
+import { isGoneWork } from './goneWork'
 import { isDampedHoldRuntime } from './hardwareSafety'
 
 /** What the backend's one action runtime does with the follower arm. */
@@ -18,6 +19,8 @@ export function readActionRuntime(value: unknown): ActionRuntime {
   const state = str(firstPresent(runtime, 'machine_state', 'machineState'), 'unavailable').toLowerCase()
   const busy = runtime.busy === true
   const job = readActionJob(firstPresent(runtime, 'active_job', 'activeJob'))
+  // The way home may outlast its job.
+  if (isGoneWork(job.id, runtime) && state !== 'homing') return readActionRuntime({ machine_state: 'idle' })
   const dampedHold = isDampedHoldRuntime(runtime)
   const works = ['recording', 'playing_back', 'stopping', 'homing'].includes(state) || (busy && state === 'preparing')
   const hasArm = works || dampedHold || (job.id !== '' && !actionJobIsTerminal(job))
