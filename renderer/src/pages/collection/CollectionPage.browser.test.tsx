@@ -241,11 +241,23 @@ test('a recording that breaks off says why, and what of it was saved', async () 
   await open()
   await expect.element(state('Recording')).toBeVisible()
   const error = { code: 5019, user_message: 'The arm was unplugged' }
-  answers['GET /api/datasets'] = [{ dataset_id: 'd', dataset_name: 'Noon', episode_count: 1 }]
   listed = [{ ...listed[0], status: 'failed', phase: 'failed', frame_count: 300, error }]
   await expect.element(page.getByText('5019')).toBeVisible()
-  await expect.element(page.getByText('Saved as “Noon” with 1 episode.')).toBeVisible()
+  await expect.element(page.getByText('Saving dataset. Do not close the app')).toBeVisible()
+  answers['GET /api/datasets'] = [{ dataset_id: 'd', dataset_name: 'Noon', episode_count: 1 }]
+  await expect.element(page.getByText('Saved as “Noon” with 1 episode.'), soon).toBeVisible()
   await expect.element(page.getByLabelText('Dataset name *')).toHaveValue('')
+})
+
+test('what was saved is told, too, when the stop finds the recording gone', async () => {
+  listed = [{ ...RECORDING, dataset_name: 'Morning', frame_count: 300 }]
+  answers[STOP] = () => {
+    listed = [{ ...listed[0], status: 'completed', phase: 'completed' }]
+    return refusal(5025)()
+  }
+  await open()
+  await button('Stop recording').click()
+  await expect.element(page.getByText('Saved as “Morning”'), soon).toBeVisible()
 })
 
 test('a recording that ended while nobody looked is told of afterwards', async () => {

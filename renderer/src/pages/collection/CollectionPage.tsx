@@ -1,11 +1,13 @@
 import { Circle } from 'lucide-react'
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { api } from '../../shared/api'
+import { hasResourceWarning } from '../../shared/api/tolerant'
 import { requestAppNavigation } from '../../shared/arms/activeTaskNavigation'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
 import { StopButton } from '../../shared/arms/StopButton'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { useIdleCameraPreviewRelease } from '../../shared/camera/useIdleCameraPreviewRelease'
+import { collectionDatasetId, collectionRecordingId } from '../../shared/collection'
 import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/desktop/debugAdvanced'
 import { trackDeviceSetupFunnelSuccess } from '../../shared/deviceSetupFunnel'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -100,6 +102,7 @@ export function CollectionPage() {
     fps,
     busy: action.busy,
   })
+  const saved = ended && (work.find(collectionRecordingId(ended)) ?? ended)
   const isWithoutProject = useIsWithoutProject()
   const samplingReady = settings.samplingStatus === 'ready'
 
@@ -158,8 +161,15 @@ export function CollectionPage() {
   return (
     <div className="collection">
       <h1 className="visually-hidden">{t('collection.title')}</h1>
-      {ended && !recording && !starting && (
-        <SavedRecording recording={ended} datasets={data?.plan?.datasets ?? []} onOpen={openDatasets} />
+      {saved && !recording && !starting && (
+        <SavedRecording
+          // Its dataset may get its identity only after the end.
+          key={collectionRecordingId(saved) + collectionDatasetId(saved)}
+          recording={saved}
+          datasets={hasResourceWarning(data?.warnings, 'datasets') ? null : (data?.plan?.datasets ?? null)}
+          onLook={() => reload({ silent: true })}
+          onOpen={openDatasets}
+        />
       )}
       {recording ? (
         <RecordingStage work={work} action={action} preview={preview} />

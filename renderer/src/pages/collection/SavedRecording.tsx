@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent, useState } from 'react'
 import { collectionDatasetId } from '../../shared/collection'
 import { datasetDisplayName, datasetEpisodeCount, datasetRecordId } from '../../shared/dataset'
 import { useT } from '../../shared/i18n'
@@ -5,24 +6,49 @@ import { Button } from '../../shared/kit/Button'
 import { type JsonObject, str } from '../../shared/records/record'
 import { collectionRecordingFrameCount } from './activeRecordingViewModel'
 
+const LOOK_MS = 1500
+/** A recording that was saved is listed by then, also a long one on a slow disk. */
+const SAVING_LIMIT_MS = 30_000
+
 interface SavedRecordingProps {
   recording: JsonObject
-  datasets: readonly JsonObject[]
+  /** Null when they could not be read. */
+  datasets: readonly JsonObject[] | null
+  /** Reads the datasets again. */
+  onLook: () => void
   onOpen: (datasetId: string) => void
 }
 
 /** What is left of a recording that has ended, however it did. */
-export function SavedRecording({ recording, datasets, onOpen }: SavedRecordingProps) {
+export function SavedRecording({ recording, datasets, onLook, onOpen }: SavedRecordingProps) {
   const t = useT()
+  const [expected, setExpected] = useState(true)
   const id = collectionDatasetId(recording)
   const name = str(recording.dataset_name ?? recording.datasetName, '')
   const dataset =
-    datasets.find((candidate) => id !== '' && datasetRecordId(candidate) === id) ??
-    datasets.find((candidate) => name !== '' && datasetDisplayName(candidate) === name)
+    datasets?.find((candidate) => id !== '' && datasetRecordId(candidate) === id) ??
+    datasets?.find((candidate) => name !== '' && datasetDisplayName(candidate) === name)
+  const hadData = id !== '' || (collectionRecordingFrameCount(recording) ?? 0) > 0
+  // The arms may rest, or be lost, before everything is written.
+  const saving = !dataset && hadData && (expected || !datasets)
+
+  const look = useEffectEvent(onLook)
+  useEffect(() => {
+    if (!saving) return
+    const looks = setInterval(() => look(), LOOK_MS)
+    const limit = setTimeout(() => setExpected(false), SAVING_LIMIT_MS)
+    return () => {
+      clearInterval(looks)
+      clearTimeout(limit)
+    }
+  }, [saving])
+
   if (!dataset) {
-    // It may be on its way into the list, unless there never was anything to save.
-    const isEmpty = id === '' && !collectionRecordingFrameCount(recording)
-    return isEmpty && <p className="notice recording-saved">{t('collection.saved.none')}</p>
+    return (
+      <p className="notice recording-saved" role="status">
+        {t(saving ? 'collection.stage.guidance.finalizing' : 'collection.saved.none')}
+      </p>
+    )
   }
   return (
     <div className="notice recording-saved" data-tone="good" role="status">

@@ -36,12 +36,14 @@ export function useRecordingOutcome({ work, setup, onEnded, onDatasetBuilt }: Re
   // A recording that ended while the page or the backend was away is told, too.
   const lastActiveId = useRef(lastId)
 
-  const tellEnd = useEffectEvent(() => {
+  const tellEnd = useEffectEvent(async () => {
     const id = lastActiveId.current
     if (!id) return
     lastActiveId.current = ''
+    // A stop can find the recording gone, of which the list still tells how it ended.
+    if (!find(id)) await look()
     const recording = find(id)
-    if (!recording) return void look()
+    if (!recording) return
 
     const datasetId = collectionDatasetId(recording)
     const status = collectionRecordingStatus(recording)
@@ -72,7 +74,7 @@ export function useRecordingOutcome({ work, setup, onEnded, onDatasetBuilt }: Re
   })
   useEffect(() => {
     if (activeId) lastActiveId.current = activeId
-    else if (state.records) tellEnd()
+    else if (state.records) void tellEnd()
   }, [activeId, state.records])
 
   const started = find(startedId)
