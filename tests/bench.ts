@@ -138,7 +138,7 @@ async function measureLongLists(page: Page, backend: Awaited<ReturnType<typeof c
 
     performance.clearResourceTimings()
     location.hash = '#/data'
-    while (document.querySelectorAll('.dataset-card').length < count) await painted()
+    while (document.querySelectorAll('.library-card').length < count) await painted()
     const shown = await painted()
     const answer = performance.getEntriesByType('resource').findLast(({ name }) => name.endsWith('/api/datasets'))
     return { plainCards, datasets: shown - (answer as PerformanceResourceTiming).responseEnd }

@@ -18,7 +18,7 @@ export function ActivityRuntimeStatus({ status, stopping, busy, onStop, onRechec
   const t = useT()
   const { tone, title, body, details, starting, stopLabel, offersRecheck, offersSetup, recheckFirst } = status
   return (
-    <section className="activity-status" aria-label={t('activity.actions.runtime')}>
+    <section className="arms-bar activity-status" aria-label={t('activity.actions.runtime')}>
       {stopLabel && <StopButton label={stopLabel} stopping={stopping} onStop={onStop} />}
       {starting ? (
         <OperationStartupStatus title={title} description={body} />

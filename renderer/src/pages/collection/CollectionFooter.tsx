@@ -6,7 +6,7 @@ import { Button } from '../../shared/kit/Button'
 export function CollectionFooter({ onBack, children }: { onBack?: () => void; children: ReactNode }) {
   const t = useT()
   return (
-    <footer className="collection-footer">
+    <footer className="step-footer collection-footer">
       <Button variant="secondary" disabled={!onBack} onClick={() => onBack?.()}>
         {t('common.back')}
       </Button>

@@ -107,7 +107,7 @@ export function CollectionPage() {
   const samplingReady = settings.samplingStatus === 'ready'
 
   const stopBar = (
-    <div className="recording__bar">
+    <div className="arms-bar recording__bar">
       <StopButton leavesKeysFree label={t('collection.stop')} stopping={work.stopping} onStop={() => work.stop()} />
     </div>
   )

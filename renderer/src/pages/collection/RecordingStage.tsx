@@ -51,7 +51,7 @@ export function RecordingStage({ work, action, preview }: RecordingStageProps) {
 
   return (
     <section className="recording" data-stage={view.stage} data-near-end={view.nearEnd} data-unobserved={unobserved}>
-      <div className="recording__bar">
+      <div className="arms-bar recording__bar">
         {!held && <StopButton leavesKeysFree label={t('collection.stop')} stopping={stopping} onStop={() => stop()} />}
         <strong className="readout" data-tone={unobserved ? ARM_TONES.unknown : ARM_TONES.live} role="status">
           {view.statusLabel}

@@ -105,20 +105,20 @@ function DatasetCard({ card, busy, hasControls, ...on }: DatasetCardProps) {
   )
   if (!id) {
     return (
-      <PanelCard as="article" className="dataset-card">
+      <PanelCard as="article" className="library-card">
         <h2 className="clamped">{name}</h2>
         {failure}
-        <div className="dataset-card__facts" aria-disabled>
+        <div className="library-card__facts dataset-card__facts" aria-disabled>
           {facts}
         </div>
       </PanelCard>
     )
   }
   return (
-    <PanelCard as="article" className="dataset-card">
+    <PanelCard as="article" className="library-card">
       {hasControls ? (
         <InlineEditableValue
-          className="dataset-card__name"
+          className="library-card__name"
           value={name}
           display={(text) => (
             <h2 className="clamped" title={text}>
@@ -136,7 +136,7 @@ function DatasetCard({ card, busy, hasControls, ...on }: DatasetCardProps) {
         <h2 className="clamped">{name}</h2>
       )}
       {failure}
-      <button type="button" className="dataset-card__facts" onClick={() => on.onOpenDataset(id)}>
+      <button type="button" className="library-card__facts dataset-card__facts" onClick={() => on.onOpenDataset(id)}>
         <span className="visually-hidden">{detailAriaLabel}</span>
         {facts}
       </button>

@@ -43,9 +43,9 @@ export function ModelCard({ model, datasets, busy, isNext, ...handlers }: ModelC
     time: modelDateTimeText(firstPresent(model, 'created_at', 'createdAt')),
   })
   return (
-    <PanelCard as="article" className="model-card">
+    <PanelCard as="article" className="library-card">
       <ModelNameEditor
-        className="model-card__name"
+        className="library-card__name"
         name={modelDisplayName(model, unknown)}
         disabled={busy || !id}
         display={(name) => (
@@ -55,7 +55,12 @@ export function ModelCard({ model, datasets, busy, isNext, ...handlers }: ModelC
         )}
         onRename={(name) => handlers.onRename(model, name)}
       />
-      <button type="button" className="model-card__facts" disabled={!id} onClick={() => handlers.onInspect(model)}>
+      <button
+        type="button"
+        className="library-card__facts model-card__facts"
+        disabled={!id}
+        onClick={() => handlers.onInspect(model)}
+      >
         <span className="visually-hidden">{`${t('model.manage.detail')}: ${modelDisplayName(model)}`}</span>
         {/* Also a model without a task has the line, so that all cards are alike. */}
         <strong className="clamped" title={task}>

@@ -84,7 +84,7 @@ function ModelLibrarySkeleton() {
       </header>
       <div className="models__grid" role="status" aria-label={t('model.loading')}>
         {[1, 2, 3, 4, 5, 6].map((card) => (
-          <PanelCard key={card} className="model-card">
+          <PanelCard key={card} className="library-card">
             <Skeleton parts={['title', 'text', 'hint', 'hint', 'control']} />
           </PanelCard>
         ))}

@@ -26,7 +26,7 @@ export function RemoteStateBar(props: RemoteStateBarProps) {
   const isLive = access === 'connected' || access === 'controlling'
   const isStarting = access === 'opening' || access === 'joining'
   return (
-    <div className="remote-state" data-access={access}>
+    <div className="arms-bar remote-state" data-access={access}>
       {isLive && (
         <StopButton label={t('remote.disconnect.short')} stopping={pending === 'ending'} onStop={onEndSession} />
       )}

@@ -144,7 +144,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
     return (
       <>
         {unseen && (
-          <div className="run__bar">
+          <div className="arms-bar run__bar">
             <StopButton label={t('run.stop')} stopping={work.stopping} onStop={() => work.stop()} />
           </div>
         )}
@@ -167,7 +167,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
 
   return (
     <section className="run" data-at-work={atWork}>
-      <div className="run__bar">
+      <div className="arms-bar run__bar">
         <h1 className={readout ? 'visually-hidden' : undefined}>{t('run.title')}</h1>
         {offersStop && (
           <StopButton

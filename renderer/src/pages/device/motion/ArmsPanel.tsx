@@ -25,7 +25,7 @@ interface ArmsPanelProps {
 export function ArmsPanel({ state, unobserved, stop, picture, children }: ArmsPanelProps) {
   return (
     <section className="arms-panel">
-      <div className="arms-panel__bar">
+      <div className="arms-bar arms-panel__bar">
         {stop && <StopButton {...stop} />}
         <strong className="readout" data-tone={unobserved ? ARM_TONES.unknown : state.tone} role="status">
           {state.label}

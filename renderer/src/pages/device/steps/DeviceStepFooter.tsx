@@ -39,7 +39,7 @@ export function DeviceStepFooter({
 }: DeviceStepFooterProps) {
   const t = useT()
   return (
-    <nav className="device-footer" aria-label={t('device.footer.label')}>
+    <nav className="step-footer device-footer" aria-label={t('device.footer.label')}>
       <div className="device-footer__side">
         {backAction ? <FooterButton variant="secondary" action={backAction} /> : leading}
         {leadingAccessory}
