@@ -28,7 +28,21 @@ export function ArmsNotice({ unclear }: { unclear: boolean }) {
 const LISTEN_MS = 1000
 const SILENCE_MS = 2000
 
-/** A backend that is frozen still counts as ready for a while. One that answers anything at all is none. */
+/** One question that hangs is no silence, and a refusal is an answer, too. */
+async function answersInTime(): Promise<boolean> {
+  const answers = [api.getActiveSessionZero(), api.getActiveCalibration()].map((answer) =>
+    answer.catch((error) => {
+      if (!(error instanceof ApiError) || error.status === null) throw error
+    }),
+  )
+  const isHeard = Promise.any(answers).then(
+    () => true,
+    () => false,
+  )
+  return Promise.race([isHeard, delay(SILENCE_MS).then(() => false)])
+}
+
+/** A backend that is frozen still counts as ready for a while. */
 function useBackendSilence(listening: boolean): boolean {
   const [silent, setSilent] = useState(false)
   useEffect(() => {
@@ -36,11 +50,7 @@ function useBackendSilence(listening: boolean): boolean {
     let timer: ReturnType<typeof setTimeout>
     let current = true
     async function listen() {
-      const answer = api.getActiveSessionZero().then(
-        () => false,
-        (error) => !(error instanceof ApiError) || error.status === null,
-      )
-      const isSilent = await Promise.race([answer, delay(SILENCE_MS).then(() => true)])
+      const isSilent = !(await answersInTime())
       if (!current) return
       setSilent(isSilent)
       timer = setTimeout(listen, LISTEN_MS)

@@ -5,6 +5,7 @@ import { writeOrSee } from '../../shared/api/writeOrFind'
 import { armsAreBusyElsewhere } from '../../shared/arms/armsQuestion'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
+import { useWindowHolder } from '../../shared/arms/useQuitGuard'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
@@ -60,6 +61,7 @@ export function ActivityPage() {
   const atRest = runtime !== null && !runtimeError && !works && machineState === 'idle'
   useRecheckAfterWork(runtime?.active === true, reload)
   useHeldScreen({ held: works, task: 'navigationGuard.task.action', quitReason: 'action', stop: arm.stopAndWait })
+  const wasAtWork = useWindowHolder() !== null
   const isBusyElsewhere = runtime?.active === true && !works
   useEffect(() => {
     if (isBusyElsewhere) armsAreBusyElsewhere.notify()
@@ -126,6 +128,7 @@ export function ActivityPage() {
           runtime,
           confirmed: !runtimeError,
           loading: (!runtime && !runtimeError) || (!connection.data && !connection.error),
+          wasAtWork,
           readiness,
           setupDone: isSetupDone(connection.data),
           startKind: intent?.kind ?? null,

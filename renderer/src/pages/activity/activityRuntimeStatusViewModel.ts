@@ -10,6 +10,8 @@ interface StatusInput {
   /** Whether the runtime was read just now. */
   confirmed: boolean
   loading: boolean
+  /** An arm was at work before the page was loaded. */
+  wasAtWork: boolean
   readiness: ActionReadinessKind
   setupDone: boolean
   startKind: 'recording' | 'playback' | null
@@ -50,7 +52,7 @@ export function actionRuntimeStatusLabel(machineState: string, t: Translator): s
 
 /** What the operator is told of the arm, and what he can do about it. */
 export function buildActivityRuntimeStatusViewModel(input: StatusInput): ActivityRuntimeStatusViewModel {
-  const { runtime, confirmed, loading, readiness, setupDone, startKind, t } = input
+  const { runtime, confirmed, loading, wasAtWork, readiness, setupDone, startKind, t } = input
   const state = runtime?.machineState ?? 'idle'
   if (runtime?.dampedHold) {
     // Nothing is left to stop: a dialog asks for the release.
@@ -75,7 +77,10 @@ export function buildActivityRuntimeStatusViewModel(input: StatusInput): Activit
     }
     return { ...MOVING, title, ...workText(input, state), stopLabel: stopLabel(state, t) }
   }
-  if (loading) return { ...RESTING, tone: ARM_TONES.unknown, title: t('common.loading') }
+  if (loading) {
+    const stopLabel = !runtime && wasAtWork ? t('activity.actions.stopCurrent') : null
+    return { ...RESTING, tone: ARM_TONES.unknown, title: t('common.loading'), stopLabel }
+  }
   if (!runtime || !confirmed) {
     // Nobody knows whether the arm moves.
     return {

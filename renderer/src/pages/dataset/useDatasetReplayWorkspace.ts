@@ -9,6 +9,7 @@ import { confirmedInTime, insistOnStop, releaseArm, untilAtRest } from '../../sh
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { replayHasArm, replayId, replayStatus } from '../../shared/arms/replay'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
+import { useWindowHolder } from '../../shared/arms/useQuitGuard'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
@@ -199,7 +200,8 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
 
 /**
  * Looks for a replay that this screen does not follow: from before a reload, from a start without an answer, or from
- * elsewhere. True after a look that failed while nothing is known: the arm may then be moving.
+ * elsewhere. True while the arm may be moving: after a look that failed while nothing is known, or before the first one
+ * when an arm was at work before the page was loaded.
  */
 function useReplayFromElsewhere(enabled: boolean, look: () => Promise<void>): boolean {
   const [state, setState] = useState<'unasked' | 'unknown' | 'known'>('unasked')
@@ -212,5 +214,6 @@ function useReplayFromElsewhere(enabled: boolean, look: () => Promise<void>): bo
     }
   }, [look])
   useSilentObservation(enabled, { unasked: OBSERVE_MS, unknown: 1000, known: IDLE_LOOK_MS }[state], observe)
-  return enabled && state === 'unknown'
+  const wasAtWork = useWindowHolder() !== null
+  return enabled && (state === 'unknown' || (state === 'unasked' && wasAtWork))
 }
