@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
+import { writeOrSee } from '../../shared/api/writeOrFind'
 import { useLiveWork } from '../../shared/arms/useLiveWork'
 import {
   collectionControlPendingActive,
@@ -65,9 +66,18 @@ export function useRecordingWork(action: AsyncAction) {
     const { send, sentKey } = CONTROLS[name]
     controlUnderWay.current = true
     setControlling(true)
-    const sent = await action.run(() => news.command(() => send(pending.recordingId)), t(sentKey))
+    const hasEffect = () => !collectionControlPendingActive(pending, news.state().active)
+    const change = () =>
+      writeOrSee(
+        () => news.command(() => send(pending.recordingId)),
+        async () => {
+          await news.look()
+          return hasEffect()
+        },
+      )
+    const sent = await action.run(change, t(sentKey))
     void news.look()
-    if (sent) await news.until(({ active }) => !collectionControlPendingActive(pending, active), CONTROL_EFFECT_MS)
+    if (sent) await news.until(hasEffect, CONTROL_EFFECT_MS)
     controlUnderWay.current = false
     setControlling(false)
   }

@@ -2,8 +2,10 @@ import { Play, RotateCcw } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api, describeTaskErrorNotice } from '../../shared/api'
+import { writeOrSee } from '../../shared/api/writeOrFind'
 import { ARM_TONES } from '../../shared/arms/armTones'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
+import { loadRuns } from '../../shared/arms/runs'
 import { StopButton } from '../../shared/arms/StopButton'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { useIdleCameraPreviewRelease } from '../../shared/camera/useIdleCameraPreviewRelease'
@@ -126,7 +128,13 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   async function updateTask() {
     const taskText = draft.taskText.trim()
     if (!taskText) return
-    if (!(await action.run(() => work.command(() => api.updateRunTask(activeId, taskText))))) return
+    const update = () =>
+      writeOrSee(
+        () => work.command(() => api.updateRunTask(activeId, taskText)),
+        async () =>
+          (await loadRuns()).some((run) => runId(run) === activeId && text(run, 'task_text', 'taskText') === taskText),
+      )
+    if (!(await action.run(update))) return
     pushToast(t('run.taskUpdate.success'))
     showTaskNotice(t('run.taskPendingNotice'))
   }

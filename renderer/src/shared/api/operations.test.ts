@@ -301,6 +301,9 @@ const LOOKS: Record<string, string> = {
   selectHuggingFaceNamespace: '/api/huggingface/session',
   clearHuggingFaceToken: '/api/huggingface/session',
   updateStoragePolicy: '/api/storage/policy',
+  connectFennTerminal: '/api/fenn/status',
+  disconnectFennTerminal: '/api/fenn/status',
+  setFennMode: '/api/fenn/status',
 }
 
 test.each(Object.entries(requests))('%s', async (name, expected) => {
