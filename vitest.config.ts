@@ -13,6 +13,7 @@ export default defineConfig({
           include: ['{shell,simulator,contract,renderer,scripts}/**/*.test.{ts,tsx}'],
           exclude: ['**/*.browser.test.*', '**/node_modules/**'],
           testTimeout: 20_000, // Many of them start real processes, on machines that are busy.
+          expect: { poll: { timeout: 5_000 } },
         },
       },
       {

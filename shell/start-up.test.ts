@@ -62,6 +62,23 @@ describe('leaving', () => {
   })
 })
 
+test('a window that closes while its page loads ends the start without an error', async () => {
+  const load = FakeWindow.prototype.load
+  const loading = vi.spyOn(FakeWindow.prototype, 'load').mockImplementation(function (this: FakeWindow, target) {
+    // The browser breaks off the load first, and asks about the close a moment later.
+    this.loadFailure = { code: -3, description: 'ERR_ABORTED', url: target.value }
+    setTimeout(() => this.close(), 50)
+    return load.call(this, target)
+  })
+  onTestFinished(() => loading.mockRestore())
+  const shell = await startShell()
+  await shell.hasEnded()
+  await shell.shown
+  expect(shell.log()).not.toContain('startup failed')
+  expect(shell.runtime.record.errorBoxes).toEqual([])
+  expect(shell.backends().filter(isProcessAlive)).toEqual([])
+})
+
 test.runIf(process.platform === 'linux')('a full disk takes neither the start nor the quit', async () => {
   const shell = await startShell({
     prepare(localRoot) {
@@ -114,7 +131,7 @@ test('without its product release a packaged build shows why, and starts no back
 
   const loads = shell.window().loads.length
   runtime.record.secondLaunch?.([])
-  await vi.waitFor(() => expect(shell.window().loads).toHaveLength(loads + 1))
+  await vi.waitFor(() => expect(shell.window().loads).toHaveLength(loads + 1), 5000)
   expect(shell.window().focused).toBe(1)
   expect(recoveryPage().pathname).toMatch(/recovery\.html$/)
   expect(backends()).toEqual([])

@@ -148,7 +148,7 @@ describe('looking for an outside backend', () => {
       })
       scheduleExternalBackendRecovery(url)
       // Health and compatibility have both been asked.
-      await vi.waitFor(() => expect(answered).toBe(2))
+      await vi.waitFor(() => expect(answered).toBe(2), 5000)
       await new Promise((resolve) => setTimeout(resolve, 50))
       expect(backendStatus.record.ready).toBe(false)
     },

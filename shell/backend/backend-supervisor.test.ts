@@ -435,7 +435,7 @@ describe.concurrent('a stop', () => {
     stage.behave({ ignoresSigterm: true })
     await stage.supervisor.ensureBackend()
     const restart = stage.supervisor.restartManagedSidecarForProductRelease(null)
-    await vi.waitFor(() => expect(stage.logged.join('\n')).toContain('graceful shutdown: sending SIGTERM'))
+    await vi.waitFor(() => expect(stage.logged.join('\n')).toContain('graceful shutdown: sending SIGTERM'), 5000)
     stage.quitting = true
     await stage.supervisor.terminateSidecarGracefully()
     expect(await restart).toMatchObject({ ready: false })

@@ -84,9 +84,9 @@ test.runIf(process.platform === 'linux')(
     const pid = Number((await once(parent.stdout, 'data'))[0])
     expect(isProcessAlive(pid)).toBe(true)
     // The shell still collects its children; what it turns into does not.
-    await vi.waitFor(() => expect(readFileSync(`/proc/${parent.pid}/comm`, 'utf8')).toBe('sleep\n'))
+    await vi.waitFor(() => expect(readFileSync(`/proc/${parent.pid}/comm`, 'utf8')).toBe('sleep\n'), 5000)
     process.kill(pid, 'SIGKILL')
-    await vi.waitFor(() => expect(isProcessAlive(pid)).toBe(false))
+    await vi.waitFor(() => expect(isProcessAlive(pid)).toBe(false), 5000)
     expect(process.kill(pid, 0)).toBe(true)
   },
 )

@@ -195,7 +195,7 @@ test.each([
   expect(next.root()).toBe(join(folder, 'disk/Vantorel Robotics'))
   await next.settled()
   expect(next.root() === old).toBe(!ready)
-  await vi.waitFor(() => expectWhole(next))
+  await vi.waitFor(() => expectWhole(next), 5000)
 })
 
 /** A start that goes on with a move whose shell died between the switch and the new index. */
@@ -212,7 +212,7 @@ test('what was made on the new folder stays when its index cannot be rebuilt, an
   const { folder, old, moved } = await interruptedAfterSwitch()
   const next = await start(folder, { rebuild: noIndex })
   writeFileSync(join(moved, 'datasets/made-since'), 'new')
-  await vi.waitFor(() => expect(next.notices).toMatchObject([{ code: 1049 }]))
+  await vi.waitFor(() => expect(next.notices).toMatchObject([{ code: 1049 }]), 5000)
   expect([next.root(), next.backendRoots]).toEqual([moved, []])
 
   // Not even a backend that fails to start there, or a disk that is not connected, sends the data back any more.

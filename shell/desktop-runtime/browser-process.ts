@@ -31,6 +31,13 @@ export interface BrowserStart {
   debuggingPort?: boolean
 }
 
+/** The operator closed the window while it was opening. That is a choice, and no failure to tell of. */
+export class WindowClosed extends Error {
+  constructor() {
+    super('The window was closed while it was opening.')
+  }
+}
+
 /** As it was before the shell gave its programs a folder of their own for temporary files. */
 const { TMPDIR } = process.env
 /** The browser keeps a socket in there, whose whole path may have 107 letters. */
@@ -140,7 +147,26 @@ function exitOf(child: ChildProcess) {
   })
 }
 
-/** Starts the program, and asks nothing of it yet. */
+/** Watches from the first moment on: a window that opens early can be closed before the shell has asked for it. */
+function watchWindow(browser: ProtocolSession) {
+  let pageId = ''
+  let closed = false
+  const shown = new Promise<string>((resolve) => {
+    browser.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
+      if (type !== 'page' || pageId) return
+      pageId = targetId
+      resolve(targetId)
+    })
+  })
+  browser.on('Target.targetDestroyed', ({ targetId }) => {
+    if (targetId === pageId) closed = true
+  })
+  const opened = browser.send('Target.setDiscoverTargets', { discover: true }).then(() => shown)
+  opened.catch(() => {}) // Whoever opens the window hears of it.
+  return { opened, isClosed: () => closed }
+}
+
+/** Starts the program, whose window may be wanted later. */
 async function launch(start: BrowserStart) {
   const executable = findBrowser()
   if (!executable) {
@@ -171,6 +197,7 @@ async function launch(start: BrowserStart) {
     profile,
     exited,
     client,
+    window: watchWindow(client.browser),
     lastWords: () => lastWords.trim().split('\n'),
     firstPage: start.firstPage,
   }
@@ -198,8 +225,9 @@ function takeEarly(profile: string) {
 }
 
 export async function startBrowser(start: BrowserStart): Promise<Browser> {
-  const { executable, child, profile, exited, client, lastWords, firstPage } = await (takeEarly(start.profile) ??
-    launch(start))
+  const { executable, child, profile, exited, client, window, lastWords, firstPage } = await (takeEarly(
+    start.profile,
+  ) ?? launch(start))
 
   async function end() {
     client.browser.tell('Browser.close')
@@ -208,15 +236,10 @@ export async function startBrowser(start: BrowserStart): Promise<Browser> {
     clearTimeout(timer)
   }
 
-  const firstTarget = new Promise<string>((resolve) => {
-    client.browser.on('Target.targetCreated', ({ targetInfo }) => {
-      if (targetInfo.type === 'page') resolve(targetInfo.targetId)
-    })
-  })
   const timeout = new AbortController()
   try {
     const pageId = await Promise.race([
-      client.browser.send('Target.setDiscoverTargets', { discover: true }).then(() => firstTarget),
+      window.opened,
       delay(START_TIMEOUT_MS, undefined, { signal: timeout.signal, ref: false }).then(() => {
         throw new Error('The browser did not open its window in time.')
       }),
@@ -224,7 +247,9 @@ export async function startBrowser(start: BrowserStart): Promise<Browser> {
     const { sessionId } = await client.browser.send('Target.attachToTarget', { targetId: pageId, flatten: true })
     return { browser: client.browser, page: client.session(sessionId), pageId, firstPage, exited, end }
   } catch (error) {
+    const closed = window.isClosed()
     await end()
+    if (closed) throw new WindowClosed()
     let reason = (error as Error).message
     // Another workbench that started at the same moment was quicker to take the profile.
     if (reason === BROWSER_ENDED && (await profileInUse(profile))) return await startBrowser(start)

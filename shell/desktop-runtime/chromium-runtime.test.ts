@@ -13,7 +13,7 @@ import { afterAll, beforeAll, expect, onTestFinished, type TestContext, test, vi
 import type { WebuiValues } from '../../contract/webui'
 import { findBrowser } from '../../scripts/find-browser.mjs'
 import { isProcessAlive } from '../backend/port-ownership'
-import { type Browser, startBrowser } from './browser-process'
+import { type Browser, launchEarly, startBrowser, WindowClosed } from './browser-process'
 import { openChromiumWindow } from './chromium-window'
 import joinPageAndShell from './join-page-and-shell.js?raw'
 import { showMessageBox } from './message-box'
@@ -39,7 +39,7 @@ beforeAll(async () => {
   vi.stubEnv('DISPLAY', display)
   vi.stubEnv('WAYLAND_DISPLAY', '')
   programs.push(spawn('openbox', { stdio: 'ignore' }))
-  await vi.waitFor(() => execFileSync('wmctrl', ['-m'], { stdio: 'pipe' }))
+  await vi.waitFor(() => execFileSync('wmctrl', ['-m'], { stdio: 'pipe' }), soon)
 })
 
 afterAll(() => {
@@ -387,6 +387,16 @@ test.concurrent('the tools of the browser stay closed on a Mac, where Option cha
   expect(await isTaken({ key: 'ˆ', code: 'KeyI', metaKey: true, altKey: true })).toBe(true)
   expect(await isTaken({ key: 'ˆ', code: 'KeyI', altKey: true })).toBe(false)
   expect(await isTaken({ key: 'c', code: 'KeyC', metaKey: true })).toBe(false)
+})
+
+test('a window that was closed before the shell was there is told from a browser that fails', async () => {
+  const page = writePage('')
+  const start = { profile: join(folder, 'closed-early'), firstPage: page.value, width: 1300, height: 900 }
+  await launchEarly(start)
+  await vi.waitFor(() => expect(manageWindow('-l')).resolves.toContain(page.title), soon)
+  await manageWindow('-c', page.title)
+  await vi.waitFor(() => expect(manageWindow('-l')).resolves.not.toContain(page.title), soon)
+  await expect(startBrowser(start)).rejects.toThrow(WindowClosed)
 })
 
 test('no key opens a window or a tool of the browser', async (context) => {

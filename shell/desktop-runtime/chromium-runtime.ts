@@ -4,7 +4,7 @@ import { homedir, tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { createApplicationLife } from './application-life'
-import { debuggingWanted, hasDisplay, startBrowser } from './browser-process'
+import { debuggingWanted, hasDisplay, startBrowser, WindowClosed } from './browser-process'
 import { type ChromiumWindow, openChromiumWindow } from './chromium-window'
 import { hangBox } from './hang-box'
 import { showMessageBox } from './message-box'
@@ -143,6 +143,9 @@ export function createChromiumRuntime({ applicationFolder }: ChromiumRuntimeOpti
           queueMicrotask(life.windowClosed)
         },
         hung: offerReload,
+      }).catch((error) => {
+        if (error instanceof WindowClosed) life.windowClosed()
+        throw error
       })
       windows.push(window)
       if (holds.size > 0) window.keepDisplayAwake(true)

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { format } from 'node:util'
 import type { Protocol } from 'devtools-protocol'
 import { allowedByListeners, type LivingWindow } from './application-life'
-import type { Browser } from './browser-process'
+import { type Browser, WindowClosed } from './browser-process'
 import { watchForHangs } from './hang-watch'
 import { createPageBridge } from './page-bridge'
 import { addressOf, createPageLoads } from './page-loads'
@@ -152,10 +152,22 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
       page.send('Security.setOverrideCertificateErrors', { override: true }),
       browser.send('Browser.setDownloadBehavior', { behavior: 'default' }),
     ]).catch(async (error) => {
+      const reason = windowClosed ? new WindowClosed() : error
       await started.end()
-      throw error
+      throw reason
     })
-    return { ...started, bridge, loads, changeBounds, keepDisplayAwake }
+
+    async function load(address: URL) {
+      try {
+        await loads.load(address)
+      } catch (error) {
+        // The shell first hears that the operator has closed the window, and then that its page did not load.
+        if (windowClosed) await started.exited
+        throw error
+      }
+    }
+
+    return { ...started, bridge, loads, load, changeBounds, keepDisplayAwake }
   }
 
   function allowClose({ lost } = { lost: false }) {
@@ -192,7 +204,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
     if (!lastTarget) return
     const address = addressOf(lastTarget)
     if (place) address.hash = place
-    await content.loads.load(address).catch(() => {})
+    await content.load(address).catch(() => {})
   }
 
   const window: ChromiumWindow = {
@@ -201,7 +213,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
     },
     async load(target) {
       lastTarget = target
-      await content.loads.load(addressOf(target))
+      await content.load(addressOf(target))
     },
     reload: () => content.loads.reload(),
     async callPage(name, record) {

@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { startBrowser } from './browser-process'
+import { startBrowser, WindowClosed } from './browser-process'
 import boxPage from './message-box.html?raw'
 import type { MessageBoxOptions } from './port'
 
@@ -44,6 +44,9 @@ export async function showMessageBox(options: MessageBoxOptions, language: strin
     const choice = await Promise.race([askInPage().catch(() => dismissed), dismissed])
     await end()
     return choice
+  } catch (error) {
+    if (error instanceof WindowClosed) return options.cancelId
+    throw error
   } finally {
     // A folder that cannot be removed yet must not cost the operator's answer.
     await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {})

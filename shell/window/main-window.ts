@@ -3,6 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type {
   CloseRequest,
   DesktopRuntime,
+  LoadFailure,
   PageTarget,
   Preventable,
   ShellWindow,
@@ -56,6 +57,15 @@ export function createMainWindow(dependencies: Dependencies) {
 
   const living = () => (mainWindow && !mainWindow.destroyed ? mainWindow : null)
 
+  /** A load ends early when its page crashes, another load replaces it or the window closes: each of them goes on by itself. */
+  async function loadUnlessReplaced(window: ShellWindow, target: PageTarget) {
+    try {
+      await window.load(target)
+    } catch (error) {
+      if ((error as Partial<LoadFailure>).code !== ABORTED) throw error
+    }
+  }
+
   async function loadFrontendIntoWindow(window: ShellWindow) {
     const target = page.getFrontendTarget()
     if (target.type === 'file') {
@@ -70,7 +80,7 @@ export function createMainWindow(dependencies: Dependencies) {
       }
       log(`loading frontend URL ${target.value}`)
     }
-    await window.load(target)
+    await loadUnlessReplaced(window, target)
   }
 
   async function loadIntoMainWindow(target: PageTarget) {
@@ -204,7 +214,7 @@ export function createMainWindow(dependencies: Dependencies) {
       loadRecovery([primary_error, fallback_error].filter(Boolean).join('\n\n')),
 
     async loadShellStartup(window: ShellWindow, record: StartupProgress) {
-      await window.load({ type: 'file', value: join(dependencies.pagesFolder, 'startup.html') })
+      await loadUnlessReplaced(window, { type: 'file', value: join(dependencies.pagesFolder, 'startup.html') })
       await updateShellStartupProgress(record)
     },
 

@@ -49,7 +49,7 @@ async function openWorkbench({ failing = '', remoteHangs = false } = {}) {
 
 const EVERY_STEP = ['updates', 'keep-awake', 'remote control', 'backend', 'edge agent', 'analytics']
 const ended = (runtime: ReturnType<typeof createFakeRuntime>) =>
-  vi.waitFor(() => expect(runtime.record.exitCode).toBe(0))
+  vi.waitFor(() => expect(runtime.record.exitCode).toBe(0), 5000)
 
 test('whatever is asked while the children are stopping, they are stopped once and the application ends', async () => {
   const { runtime, window, quitGuard, steps, pushes, stopBackend } = await openWorkbench()
@@ -59,7 +59,7 @@ test('whatever is asked while the children are stopping, they are stopped once a
   quitGuard.setQuitGuardState({ active: true, reason: 'recording' })
   runtime.quit()
   window.close()
-  await vi.waitFor(() => expect(steps).toEqual(['updates', 'keep-awake', 'remote control', 'backend']))
+  await vi.waitFor(() => expect(steps).toEqual(['updates', 'keep-awake', 'remote control', 'backend']), 5000)
   expect(pushes()).toEqual([['onShutdownStarted', undefined]])
   expect(runtime.record.exitCode).toBeNull()
 

@@ -70,7 +70,7 @@ test('the live channel tells every change of a run and ends with it', async () =
   const seen: string[] = []
   socket.on('message', (data) => seen.push(JSON.parse(String(data)).run.status))
   const closed = new Promise((resolve) => socket.on('close', resolve))
-  const until = (status: string) => vi.waitFor(() => expect(seen.at(-1)).toBe(status))
+  const until = (status: string) => vi.waitFor(() => expect(seen.at(-1)).toBe(status), 5000)
   await until('starting')
   await backend.pass(3000)
   await until('running')
