@@ -25,6 +25,13 @@ interface PendingActionIntent {
   jobId: string
 }
 
+interface StopRequest {
+  jobId: string
+  send: () => Promise<unknown>
+  /** What the state of the arm does not tell. */
+  outcome?: string
+}
+
 /** How long the runtime may stay idle after it has accepted a start. */
 const START_LIMIT_MS = 10_000
 const ENDING_STATES = ['stopping', 'homing', 'damped_hold']
@@ -53,7 +60,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   const stopping = useAsyncAction()
   const releasing = useAsyncAction()
   useActionToastFeedback(stopping.errorNotice, stopping.message, { key: 'activity-stop-feedback' })
-  useActionToastFeedback(releasing.errorNotice, releasing.message, { key: 'activity-release-feedback' })
+  useActionToastFeedback(releasing.errorNotice, '', { key: 'activity-release-feedback' })
 
   const work = intent ? 'start' : `${snapshot?.machineState} ${snapshot?.job.id}`
   const latest = useRef({ intent })
@@ -115,12 +122,12 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     }
   }
 
-  async function sendStop({ jobId, send, sentText }: ReturnType<typeof stopRequest>) {
+  async function sendStop({ jobId, send, outcome }: StopRequest) {
     let answer: unknown = null
     lastStop.current = { at: performance.now(), underWay: true }
     await stopping.run(async () => {
       answer = await insistOnStop(`action ${jobId}`, send, () => isEnding(jobId))
-    }, sentText)
+    }, outcome)
     lastStop.current = { at: performance.now(), underWay: false }
     runtime.awaitTruth()
     void runtime.refresh()
@@ -137,21 +144,20 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   }
 
   /** By its id, once the work has one: a stop that comes late must not meet what follows. */
-  function stopRequest() {
+  function stopRequest(): StopRequest {
     const { machineState = '', job } = snapshot ?? {}
     // What was last seen may be over by now, and something else under way.
     const jobId = intent || readError ? '' : (job?.id ?? '')
     const observedKind = jobs.observed?.job.id === jobId ? jobs.observed?.kind : undefined
     const kind = KIND_BY_STATE[machineState] ?? observedKind
     if (jobId && kind === 'recording') {
-      const sentText = t('activity.actions.alert.recordStopSent')
-      return { jobId, send: () => api.stopActionRecording(jobId), sentText }
+      const outcome = t('activity.actions.alert.recordStopSent')
+      return { jobId, send: () => api.stopActionRecording(jobId), outcome }
     }
     if (jobId && kind === 'playback') {
-      const sentText = t('activity.actions.alert.playbackStopSent')
-      return { jobId, send: () => api.stopActionPlayback(jobId), sentText }
+      return { jobId, send: () => api.stopActionPlayback(jobId) }
     }
-    return { jobId: '', send: api.stopActiveAction, sentText: t('activity.actions.alert.stopSent') }
+    return { jobId: '', send: api.stopActiveAction }
   }
 
   async function stop() {
@@ -196,7 +202,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
         return { released: now !== null && !now.active }
       })
       completePendingActiveTaskNavigation()
-    }, t('activity.actions.dampedHold.releaseSent'))
+    })
     void runtime.refresh()
   }
 

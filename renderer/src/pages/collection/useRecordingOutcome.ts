@@ -6,13 +6,14 @@ import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/
 import { setupRobotHardwareId, setupRobotModel, setupRobotType } from '../../shared/device/setup'
 import { cameraSetupAnalyticsParams } from '../../shared/deviceSetupFunnel'
 import { useT } from '../../shared/i18n'
-import { pushErrorToast } from '../../shared/kit/toast'
+import { dismissToast, pushErrorToast } from '../../shared/kit/toast'
 import type { JsonObject } from '../../shared/records/record'
 import { collectionRecordingFrameCount } from './activeRecordingViewModel'
 import { firstOptionalNumber } from './collectionRecords'
 import type { RecordingWork } from './useRecordingWork'
 
 const HANDOFF_MS = 1400
+const FAILURE_TOAST_KEY = 'collection:failed'
 
 interface RecordingOutcomeOptions {
   work: RecordingWork
@@ -69,12 +70,15 @@ export function useRecordingOutcome({ work, setup, onEnded, onDatasetBuilt }: Re
     }
     // Also when some episodes were saved before: the operator must know that there will be no more.
     if (failed)
-      pushErrorToast(describeTaskErrorNotice(recording, t('collection.status.failed'))!, { key: 'collection:failed' })
+      pushErrorToast(describeTaskErrorNotice(recording, t('collection.status.failed'))!, { key: FAILURE_TOAST_KEY })
     onEnded(recording, dataSaved)
   })
   useEffect(() => {
-    if (activeId) lastActiveId.current = activeId
-    else if (state.records) void tellEnd()
+    if (activeId) {
+      lastActiveId.current = activeId
+      // What ended the one before would be read as the trouble of this one.
+      dismissToast(FAILURE_TOAST_KEY)
+    } else if (state.records) void tellEnd()
   }, [activeId, state.records])
 
   const started = find(startedId)

@@ -39,7 +39,6 @@ export function useRecordingWork(action: AsyncAction) {
     sendStop: api.stopRecording,
     sendRelease: api.confirmReleaseRecording,
     savesAtEnd: true,
-    onStopSent: () => action.setMessage(t('collection.stopConfirm.sent')),
   })
   const { activeId, starting } = work
   const [startedId, setStartedId] = useState('')
@@ -82,10 +81,6 @@ export function useRecordingWork(action: AsyncAction) {
     setControlling(false)
   }
 
-  async function confirmRelease() {
-    if (await work.confirmRelease()) action.setMessage(t('collection.dampedHold.releaseSent'))
-  }
-
   return {
     ...work,
     /** The recording that was started on this screen last. */
@@ -96,7 +91,6 @@ export function useRecordingWork(action: AsyncAction) {
     controlling,
     startRecording,
     control,
-    confirmRelease,
   }
 }
 

@@ -51,6 +51,7 @@ import { useStoppedRuns } from './useStoppedRuns'
 import '../../styles/run.css'
 
 const TASK_NOTICE_MS = 6000
+const FAILURE_TOAST_KEY = 'run:failed'
 
 /** Puts a trained policy on the arm. Nobody knows what it will do, so its state and its stop come first. */
 export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
@@ -93,8 +94,11 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
 
   const { setError } = action
   useEffect(() => {
+    if (!activeId) return
     // The start that seemed to fail has arrived.
-    if (activeId) setError('')
+    setError('')
+    // What ended the run before would be read as the trouble of this one.
+    dismissToast(FAILURE_TOAST_KEY)
   }, [activeId, setError])
 
   const obstacle = runStartObstacle(situation, t)
@@ -135,7 +139,6 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
           (await loadRuns()).some((run) => runId(run) === activeId && text(run, 'task_text', 'taskText') === taskText),
       )
     if (!(await action.run(update))) return
-    pushToast(t('run.taskUpdate.success'))
     showTaskNotice(t('run.taskPendingNotice'))
   }
 
@@ -143,9 +146,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
     if (await action.run(() => api.saveRunSettings({ previews_enabled }))) void refresh()
   }
 
-  async function reconnect(id: string) {
-    if (await action.run(() => work.begin(() => api.reconnectRun(id)))) pushToast(t('run.alert.reconnect'))
-  }
+  const reconnect = (id: string) => action.run(() => work.begin(() => api.reconnectRun(id)))
 
   const unseen = work.unseenId !== '' && !marks.isStopped({ run_id: work.unseenId })
   if (!data && !atWork) {
@@ -319,7 +320,7 @@ function useRunFailureToasts(runs: readonly JsonObject[] | null) {
       statuses.current.set(id, status)
       const isNews = before !== undefined && !RUN_TERMINAL_STATUSES.includes(before)
       const failure = isNews && (status === 'failed' || status === 'error') && describeTaskErrorNotice(run)
-      if (failure) pushErrorToast(failure, { key: `run:failed:${id}` })
+      if (failure) pushErrorToast(failure, { key: FAILURE_TOAST_KEY })
     }
   }, [runs])
 }

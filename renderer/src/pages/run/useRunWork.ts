@@ -26,7 +26,6 @@ export function useRunWork(marks: StoppedRunMarks) {
     rememberAs: 'vantorel.robotics.run.active',
     sendStop: api.stopRun,
     sendRelease: api.confirmReleaseRun,
-    onStopSent: () => pushToast(t('run.alert.stop')),
     onEnded: marks.remember,
   })
   const { state, activeId, starting } = work
@@ -36,10 +35,6 @@ export function useRunWork(marks: StoppedRunMarks) {
   // says nothing may belong to a backend that hangs.
   useSilentObservation(true, urgent ? URGENT_LOOK_MS : LOOK_MS, news.look)
   useEffect(() => (activeId ? followRun(activeId, news) : undefined), [news, activeId])
-
-  async function confirmRelease() {
-    if (await work.confirmRelease()) pushToast(t('run.dampedHold.releaseSent'))
-  }
 
   /** Ends what is left of a run that no longer has the arm, such as its place in the cloud. */
   async function stopLeftover(id: string) {
@@ -54,6 +49,5 @@ export function useRunWork(marks: StoppedRunMarks) {
     channelError: activeId ? channel.error : null,
     command: news.command,
     stopLeftover,
-    confirmRelease,
   }
 }

@@ -22,8 +22,6 @@ interface LiveWorkOptions {
   sendRelease: (id: string) => Promise<unknown>
   /** Something is still saved when the arms rest, and takes as long as it takes. */
   savesAtEnd?: boolean
-  /** Told when the backend has taken a stop. */
-  onStopSent: () => void
   /** Told when the work was stopped or released from here. */
   onEnded?: (id: string) => void
 }
@@ -33,7 +31,7 @@ interface LiveWorkOptions {
  * the arms count as moving.
  */
 export function useLiveWork(options: LiveWorkOptions) {
-  const { records, idOf, rememberAs, sendStop, sendRelease, savesAtEnd = false, onStopSent, onEnded } = options
+  const { records, idOf, rememberAs, sendStop, sendRelease, savesAtEnd = false, onEnded } = options
   const state = useSyncExternalStore(records.subscribe, records.state)
   const activeId = idOf(state.active)
   const isKnown = state.records !== null
@@ -133,7 +131,6 @@ export function useLiveWork(options: LiveWorkOptions) {
     ).then((answer) => {
       if (answer === null) records.forget(id)
       setStopsUnderWay((count) => count - 1)
-      onStopSent()
       return true
     })
     return (await confirmedInTime(confirmation)) && untilStopped(id)

@@ -1,12 +1,8 @@
 export const activity = {
   'activity.actions.add': 'Record new action',
   'activity.actions.alert.deleted': 'Action deleted',
-  'activity.actions.alert.playbackStarted': 'Action playback started',
-  'activity.actions.alert.playbackStopSent': 'Stopping action playback',
-  'activity.actions.alert.recordStarted': 'Action recording started',
   'activity.actions.alert.recordStopSent': 'Stopping recording; valid captured frames will be saved automatically',
   'activity.actions.alert.renamed': 'Action renamed',
-  'activity.actions.alert.stopSent': 'Stop command sent',
   'activity.actions.cancelCreate': 'Cancel creation',
   'activity.actions.chartAllHidden': 'All joints hidden',
   'activity.actions.chartAria': 'Action joint curves',
@@ -21,7 +17,6 @@ export const activity = {
   'activity.actions.dampedHold.body':
     'The active action stopped trajectory output and is holding the arm in pure damping. Guide the arm home by hand, then release motor torque.',
   'activity.actions.dampedHold.confirm': 'Arm is home, confirm release',
-  'activity.actions.dampedHold.releaseSent': 'Action arm release requested',
   'activity.actions.dampedHold.title': 'Action runtime entered damped hold',
   'activity.actions.defaultName': 'Enter an action name',
   'activity.actions.deleteHint':

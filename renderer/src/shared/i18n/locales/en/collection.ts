@@ -6,7 +6,6 @@ export const collection = {
   'collection.dampedHold.body':
     'The collection subprocess stopped trajectory following and is holding the arm in pure damping. Guide the arm home by hand, then release motor torque.',
   'collection.dampedHold.confirm': 'Arm is home, confirm release',
-  'collection.dampedHold.releaseSent': 'Collection arm release requested',
   'collection.dampedHold.title': 'Collection entered damped hold',
   'collection.encoder.auto': 'Auto',
   'collection.encoder.queue': 'Buffer',
@@ -134,6 +133,5 @@ export const collection = {
   'collection.status.stopping': 'Stopping',
   'collection.status.transitioning': 'Transitioning',
   'collection.stop': 'Stop recording',
-  'collection.stopConfirm.sent': 'Stop sent',
   'collection.title': 'Collection',
 } as const

@@ -34,7 +34,6 @@ export const run = {
   'run.advanced.transferOptimizationHint':
     'Compress camera observations to reduce transfer bandwidth. Disable this to use raw image transport.',
   'run.advancedParams': 'Advanced parameters',
-  'run.alert.reconnect': 'Reconnect sent',
   'run.alert.started': 'Run started',
   'run.alert.stop': 'Stop sent',
   'run.chunkThreshold': 'Chunk threshold',
@@ -64,7 +63,6 @@ export const run = {
   'run.dampedHold.body':
     'Inference output has stopped and the arm is holding in pure damping. Guide the arm home by hand, then release motor torque.',
   'run.dampedHold.confirm': 'Arm is home, confirm release',
-  'run.dampedHold.releaseSent': 'Run arm release requested',
   'run.dampedHold.title': 'Run entered damped hold',
   'run.detail.deploymentDetail': 'View deployment detail',
   'run.detail.deploymentDetailEmpty': 'The backend did not return deployment detail.',
@@ -210,7 +208,6 @@ export const run = {
   'run.taskPendingNotice': 'New instruction submitted; it takes effect once the current action completes.',
   'run.taskPlaceholder': 'No task could be auto-filled — enter the instruction to start',
   'run.taskUpdate.action': 'Apply task',
-  'run.taskUpdate.success': 'Task updated. It takes effect on the next action chunk.',
   'run.title': 'Run',
   'run.validation.actionsPerChunkRange': 'Actions per chunk must be an integer from 10 to 120.',
   'run.validation.cloudLogin': 'Sign in to your cloud account in Settings first.',

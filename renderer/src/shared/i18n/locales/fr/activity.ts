@@ -1,13 +1,9 @@
 export const activity = {
   'activity.actions.add': 'Enregistrer une action',
   'activity.actions.alert.deleted': 'Action supprimée',
-  'activity.actions.alert.playbackStarted': 'Rejeu de l’action démarré',
-  'activity.actions.alert.playbackStopSent': 'Le rejeu de l’action s’arrête',
-  'activity.actions.alert.recordStarted': 'Enregistrement de l’action démarré',
   'activity.actions.alert.recordStopSent':
     'L’enregistrement s’arrête ; les images valides déjà captées seront sauvegardées automatiquement',
   'activity.actions.alert.renamed': 'Action renommée',
-  'activity.actions.alert.stopSent': 'Commande d’arrêt envoyée',
   'activity.actions.cancelCreate': 'Annuler la création',
   'activity.actions.chartAllHidden': 'Toutes les articulations sont masquées',
   'activity.actions.chartAria': 'Courbes des articulations de l’action',
@@ -22,7 +18,6 @@ export const activity = {
   'activity.actions.dampedHold.body':
     'L’action n’envoie plus de trajectoire ; seul l’amortissement des moteurs retient encore le bras. Ramenez-le à la main à sa position d’origine, puis libérez les moteurs.',
   'activity.actions.dampedHold.confirm': 'Bras à l’origine, libérer',
-  'activity.actions.dampedHold.releaseSent': 'Libération du bras demandée',
   'activity.actions.dampedHold.title': 'L’action est passée en maintien amorti',
   'activity.actions.defaultName': 'Saisissez un nom d’action',
   'activity.actions.deleteHint':

@@ -6,7 +6,6 @@ export const collection = {
   'collection.dampedHold.body':
     'La collecte ne suit plus la trajectoire ; seul l’amortissement des moteurs retient encore le bras. Ramenez-le à la main à sa position d’origine, puis libérez les moteurs.',
   'collection.dampedHold.confirm': 'Bras à l’origine, libérer',
-  'collection.dampedHold.releaseSent': 'Libération du bras demandée',
   'collection.dampedHold.title': 'La collecte est passée en maintien amorti',
   'collection.encoder.auto': 'Auto',
   'collection.encoder.queue': 'Tampon',
@@ -138,6 +137,5 @@ export const collection = {
   'collection.status.stopping': 'Arrêt en cours',
   'collection.status.transitioning': 'Transition',
   'collection.stop': 'Arrêter l’enregistrement',
-  'collection.stopConfirm.sent': 'Commande d’arrêt envoyée',
   'collection.title': 'Collecte',
 } as const

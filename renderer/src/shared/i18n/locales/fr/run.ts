@@ -34,7 +34,6 @@ export const run = {
   'run.advanced.transferOptimizationHint':
     'Compresse les images des caméras pour réduire la bande passante. Désactivez cette option pour transmettre les images brutes.',
   'run.advancedParams': 'Paramètres avancés',
-  'run.alert.reconnect': 'Reconnexion demandée',
   'run.alert.started': 'Exécution démarrée',
   'run.alert.stop': 'Commande d’arrêt envoyée',
   'run.chunkThreshold': 'Seuil du bloc',
@@ -64,7 +63,6 @@ export const run = {
   'run.dampedHold.body':
     'L’inférence est arrêtée ; seul l’amortissement des moteurs retient encore le bras. Ramenez-le à la main à sa position d’origine, puis libérez les moteurs.',
   'run.dampedHold.confirm': 'Bras à l’origine, libérer',
-  'run.dampedHold.releaseSent': 'Libération du bras demandée',
   'run.dampedHold.title': 'L’exécution est passée en maintien amorti',
   'run.detail.deploymentDetail': 'Voir les détails du déploiement',
   'run.detail.deploymentDetailEmpty': 'Le service local n’a pas renvoyé les détails du déploiement.',
@@ -212,7 +210,6 @@ export const run = {
   'run.taskPendingNotice': 'Nouvelle instruction envoyée ; elle prendra effet après l’action en cours.',
   'run.taskPlaceholder': 'Aucune tâche préremplie : saisissez l’instruction pour démarrer',
   'run.taskUpdate.action': 'Appliquer',
-  'run.taskUpdate.success': 'Tâche mise à jour. Elle prendra effet au prochain bloc d’actions.',
   'run.title': 'Exécution',
   'run.validation.actionsPerChunkRange': 'Le nombre d’actions par bloc doit être un entier de 10 à 120.',
   'run.validation.cloudLogin': 'Connectez-vous d’abord à votre compte cloud dans « Paramètres ».',

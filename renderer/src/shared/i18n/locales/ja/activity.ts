@@ -1,12 +1,8 @@
 export const activity = {
   'activity.actions.add': '新しいアクションを記録',
   'activity.actions.alert.deleted': 'アクションを削除しました',
-  'activity.actions.alert.playbackStarted': 'アクションの再生を開始しました',
-  'activity.actions.alert.playbackStopSent': 'アクション再生の停止処理中です',
-  'activity.actions.alert.recordStarted': 'アクションの記録を開始しました',
   'activity.actions.alert.recordStopSent': '記録の停止処理中です。取得済みの有効なフレームは自動的に保存されます',
   'activity.actions.alert.renamed': 'アクションの名前を変更しました',
-  'activity.actions.alert.stopSent': '停止指令を送信しました',
   'activity.actions.cancelCreate': '作成をキャンセル',
   'activity.actions.chartAllHidden': 'すべての関節が非表示です',
   'activity.actions.chartAria': 'アクションの関節曲線',
@@ -21,7 +17,6 @@ export const activity = {
   'activity.actions.dampedHold.body':
     'アクションの軌道出力を停止し、アームをダンピングのみで保持しています。アームを手で動かしてホーム位置に戻してから、モーターのトルクを解除してください。',
   'activity.actions.dampedHold.confirm': 'ホーム位置に戻したのでトルクを解除',
-  'activity.actions.dampedHold.releaseSent': 'アームのトルク解除を要求しました',
   'activity.actions.dampedHold.title': 'アクションがダンピング保持に移行しました',
   'activity.actions.defaultName': 'アクション名を入力',
   'activity.actions.deleteHint':

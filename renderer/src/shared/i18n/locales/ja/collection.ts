@@ -6,7 +6,6 @@ export const collection = {
   'collection.dampedHold.body':
     'データ収集の軌道追従を停止し、アームをダンピングのみで保持しています。アームを手で動かしてホーム位置に戻してから、モーターのトルクを解除してください。',
   'collection.dampedHold.confirm': 'ホーム位置に戻したのでトルクを解除',
-  'collection.dampedHold.releaseSent': 'アームのトルク解除を要求しました',
   'collection.dampedHold.title': 'データ収集がダンピング保持に移行しました',
   'collection.encoder.auto': '自動',
   'collection.encoder.queue': 'バッファー',
@@ -136,6 +135,5 @@ export const collection = {
   'collection.status.stopping': '停止処理中',
   'collection.status.transitioning': '切り替え中',
   'collection.stop': '記録を停止',
-  'collection.stopConfirm.sent': '停止指令を送信しました',
   'collection.title': 'データ収集',
 } as const

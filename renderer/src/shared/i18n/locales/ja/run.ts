@@ -32,7 +32,6 @@ export const run = {
   'run.advanced.transferOptimizationHint':
     'カメラの観測データを圧縮し、転送帯域を抑えます。無効にすると、元の画像のまま転送します。',
   'run.advancedParams': '詳細パラメーター',
-  'run.alert.reconnect': '再接続の指令を送信しました',
   'run.alert.started': '実行を開始しました',
   'run.alert.stop': '停止指令を送信しました',
   'run.chunkThreshold': 'チャンクのしきい値',
@@ -62,7 +61,6 @@ export const run = {
   'run.dampedHold.body':
     '推論の出力を停止し、アームをダンピングのみで保持しています。アームを手で動かしてホーム位置に戻してから、モーターのトルクを解除してください。',
   'run.dampedHold.confirm': 'ホーム位置に戻したのでトルクを解除',
-  'run.dampedHold.releaseSent': 'アームのトルク解除を要求しました',
   'run.dampedHold.title': '実行がダンピング保持に移行しました',
   'run.detail.deploymentDetail': 'デプロイの詳細を表示',
   'run.detail.deploymentDetailEmpty': 'デプロイの詳細がバックエンドから返されませんでした。',
@@ -209,7 +207,6 @@ export const run = {
   'run.taskPendingNotice': '新しい指示を送信しました。現在のアクションが完了すると反映されます。',
   'run.taskPlaceholder': 'タスクを自動入力できませんでした。指示を入力して開始してください',
   'run.taskUpdate.action': 'タスクを適用',
-  'run.taskUpdate.success': 'タスクを更新しました。次のアクションチャンクから反映されます。',
   'run.title': '実行',
   'run.validation.actionsPerChunkRange': 'チャンクあたりのアクション数は、10～120 の整数で入力してください。',
   'run.validation.cloudLogin': '先に「設定」でクラウドアカウントにログインしてください。',

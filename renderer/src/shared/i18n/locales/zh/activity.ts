@@ -1,12 +1,8 @@
 export const activity = {
   'activity.actions.add': '录制新动作',
   'activity.actions.alert.deleted': '动作已删除',
-  'activity.actions.alert.playbackStarted': '动作回放已开始',
-  'activity.actions.alert.playbackStopSent': '正在停止动作回放',
-  'activity.actions.alert.recordStarted': '动作录制已开始',
   'activity.actions.alert.recordStopSent': '正在停止录制，已采集的有效帧会自动保存',
   'activity.actions.alert.renamed': '动作已重命名',
-  'activity.actions.alert.stopSent': '停止指令已发送',
   'activity.actions.cancelCreate': '取消创建',
   'activity.actions.chartAllHidden': '已隐藏全部关节',
   'activity.actions.chartAria': '动作关节曲线',
@@ -21,7 +17,6 @@ export const activity = {
   'activity.actions.dampedHold.body':
     '动作已停止输出轨迹，机械臂正处于纯阻尼保持状态。请先用手引导机械臂归位，再释放电机力矩。',
   'activity.actions.dampedHold.confirm': '机械臂已归位，确认释放',
-  'activity.actions.dampedHold.releaseSent': '已请求释放机械臂',
   'activity.actions.dampedHold.title': '动作已进入阻尼保持',
   'activity.actions.defaultName': '输入动作名称',
   'activity.actions.deleteHint': '删除后，后端动作库中此动作的元数据、轨迹和日志都会被移除。',

@@ -6,7 +6,6 @@ export const collection = {
   'collection.dampedHold.body':
     '采集已停止跟随轨迹，机械臂正处于纯阻尼保持状态。请先用手引导机械臂归位，再释放电机力矩。',
   'collection.dampedHold.confirm': '机械臂已归位，确认释放',
-  'collection.dampedHold.releaseSent': '已请求释放机械臂',
   'collection.dampedHold.title': '采集已进入阻尼保持',
   'collection.encoder.auto': '自动',
   'collection.encoder.queue': '缓冲区',
@@ -131,6 +130,5 @@ export const collection = {
   'collection.status.stopping': '停止中',
   'collection.status.transitioning': '切换中',
   'collection.stop': '停止录制',
-  'collection.stopConfirm.sent': '停止指令已发送',
   'collection.title': '采集',
 } as const
