@@ -63,8 +63,8 @@ test('a tile is live only while pictures come, and keeps its shape throughout', 
   await expect.poll(message).toBeUndefined()
   expect(shape()).toBe('1.78')
 
-  // The camera hangs: its last picture may not stand for what the arm does now.
-  await expect.poll(message, { timeout: 4000 }).toBe('ConnectingOne moment')
+  // The camera hangs: its last picture may not stand for what the arm does now, nor be said to be the first to come.
+  await expect.poll(message, { timeout: 4000 }).toBe('Connecting camerasEstablishing the live video connection…')
   send()
   await expect.poll(message).toBeUndefined()
 

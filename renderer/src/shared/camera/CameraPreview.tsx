@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { WebRtcCameraRole } from '../api'
+import { useT } from '../i18n'
 import { classNames } from '../kit/classNames'
 import { CameraStreamImage } from './CameraStreamImage'
 import { WebRtcVideo } from './WebRtcVideo'
@@ -79,20 +80,25 @@ interface CameraPictureProps {
 
 function CameraPicture({ item, isRetry, onRetry }: CameraPictureProps) {
   const { role, src, alt, resetKey, transport, enabled = true, placeholder, startup } = item
-  const [state, setState] = useState<'waiting' | 'ready' | 'failed'>('waiting')
+  const t = useT()
+  const [state, setState] = useState<'waiting' | 'ready' | 'stalled' | 'failed'>('waiting')
   const stalling = useRef<ReturnType<typeof setTimeout>>(undefined)
   const failed = state === 'failed'
   const ready = state === 'ready'
   const live = enabled && src !== ''
   const starting = !failed && (startup?.active || (live && !ready && !isRetry))
 
+  // The item's own words are for the beginning: a camera that fell silent is not "connected".
+  const isLost = state === 'stalled' && !startup?.active
+  const connecting = { title: t('preview.startup.connectingTitle'), description: t('preview.startup.connectingBody') }
+
   // A picture that comes after the failure does not undo it.
-  const show = (next: 'waiting' | 'ready') => setState((current) => (current === 'failed' ? current : next))
+  const show = (next: 'stalled' | 'ready') => setState((current) => (current === 'failed' ? current : next))
   /** Called with every picture: a picture that stands still must not pass for what the arm is doing now. */
   function showPicture() {
     show('ready')
     clearTimeout(stalling.current)
-    stalling.current = setTimeout(() => show('waiting'), STALLED_MS)
+    stalling.current = setTimeout(() => show('stalled'), STALLED_MS)
   }
   const media = { alt, ready, onReady: showPicture }
   const fail = () => setState('failed')
@@ -112,7 +118,7 @@ function CameraPicture({ item, isRetry, onRetry }: CameraPictureProps) {
       {live && !failed && transport !== 'webrtc' && <CameraStreamImage {...media} src={src} onError={fail} />}
       {(!live || !ready || starting) && (
         <div className="camera-preview__message" role="status">
-          {starting && startup ? <StartupBlock {...startup} /> : (placeholder ?? alt)}
+          {starting && startup ? <StartupBlock {...(isLost ? connecting : startup)} /> : (placeholder ?? alt)}
         </div>
       )}
     </>
