@@ -1,8 +1,11 @@
 import { StrictMode } from 'react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { setLanguage } from '../i18n'
 import { CameraPreviewFrame, CameraPreviewGrid, type CameraPreviewItem } from './CameraPreview'
+
+beforeEach(() => setLanguage('en'))
 
 afterEach(() => {
   vi.restoreAllMocks()
