@@ -1,4 +1,4 @@
-import { Play, RotateCcw } from 'lucide-react'
+import { Play, RefreshCw, RotateCcw } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api, describeTaskErrorNotice } from '../../shared/api'
@@ -228,6 +228,11 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
                     {leftover && (
                       <Button variant="danger" onClick={() => action.run(() => work.stopLeftover(runId(leftover)))}>
                         {t('run.stop')}
+                      </Button>
+                    )}
+                    {situation.unavailable && (
+                      <Button variant="secondary" icon={<RefreshCw aria-hidden />} onClick={refresh}>
+                        {t('common.refresh')}
                       </Button>
                     )}
                     {obstacle && (

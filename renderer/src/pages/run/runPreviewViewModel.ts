@@ -93,7 +93,7 @@ export function runPreviewCameras(
       alt: t('run.preview.secondaryAlt', { role }),
       placeholder: hasSecondaryCamera(setup)
         ? t(runId ? 'run.preview.owned' : 'run.preview.secondaryIdle', { role })
-        : t('collection.readiness.setupMissing'),
+        : t(Object.keys(setup).length > 0 ? 'collection.readiness.setupMissing' : 'common.unavailable'),
     }),
   ]
 }
