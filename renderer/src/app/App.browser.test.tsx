@@ -1,5 +1,5 @@
 import { StrictMode, useState } from 'react'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { connectBackend, later, refusal } from '../pages/backend.fixture'
@@ -11,7 +11,6 @@ import {
 } from '../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../shared/i18n'
 import { Modal } from '../shared/kit/Modal'
-import { dismissToast } from '../shared/kit/toast'
 import { App } from './App'
 import { ErrorBoundary } from './ErrorBoundary'
 import '../styles/tokens.css'
@@ -93,12 +92,6 @@ function RunningTask({ stop }: RunningTaskProps) {
 beforeEach(async () => {
   await page.viewport(1120, 760)
   setLanguage('en')
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 const heading = (name: string) => page.getByRole('heading', { name })

@@ -1,11 +1,10 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { connectBackend, later, nobodyThere, refusal } from '../pages/backend.fixture'
 import { setLanguage } from '../shared/i18n'
 import { ToastPortal } from '../shared/kit/ToastPortal'
-import { dismissToast } from '../shared/kit/toast'
 import { AccountDialogs } from './AccountDialogs'
 import { BackendStartupProvider } from './contexts/BackendStartupContext'
 import { CloudAccountProvider, useCloudAccount } from './contexts/CloudAccountContext'
@@ -60,12 +59,6 @@ beforeEach(() => {
   openExternalUrl.mockReset().mockResolvedValue(true)
   const answers = { [SESSION]: { authenticated: false, user: null }, [START]: FLOW, [STATUS]: FLOW }
   backend = connectBackend(answers, { openExternalUrl })
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 test('an approved sign-in is no success while the account cannot be read', async () => {

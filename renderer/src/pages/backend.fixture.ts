@@ -1,5 +1,6 @@
-import { vi } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 import { abandonStops } from '../shared/arms/armStop'
+import { dismissToast } from '../shared/kit/toast'
 
 /** A function is given the request's body. It may also answer later, refuse, or fail as a lost connection does. */
 type Answer = object | null | undefined | ((body: unknown) => unknown)
@@ -9,16 +10,22 @@ let backends = 0
 /**
  * Puts a shell and a backend around a page, which answers as the test says and refuses all else. An answer counts for
  * its path with every query, unless there is one for that very query. `changes` are the writes, with their bodies.
+ * Everything that the test has replaced is put back at its end.
  */
 export function connectBackend(answers: Record<string, Answer>, bridge: object = {}) {
+  onTestFinished(() => {
+    dismissToast()
+    vi.unstubAllGlobals()
+    vi.restoreAllMocks()
+  })
   // What an earlier test has not confirmed is no business of this backend.
   abandonStops()
+  // What an earlier backend called gone may be at work in this one.
+  sessionStorage.removeItem('vantorel.robotics.arms.gone')
   const requests: string[] = []
   const changes: unknown[][] = []
   const trackAnalyticsEvent = vi.fn()
   // An address of its own: a read that an earlier test has left open must not be shared.
-  // What an earlier backend called gone may be at work in this one.
-  sessionStorage.removeItem('vantorel.robotics.arms.gone')
   vi.stubGlobal('webui', { backendBaseUrl: `https://backend-${++backends}.example`, trackAnalyticsEvent, ...bridge })
   vi.spyOn(window, 'fetch').mockImplementation(async (input, init) => {
     const { pathname, search } = new URL(String(input))
@@ -34,6 +41,22 @@ export function connectBackend(answers: Record<string, Answer>, bridge: object =
     return Response.json({ code: 200, msg: 'success', result, detail: null })
   })
   return { answers, requests, changes, trackAnalyticsEvent }
+}
+
+/** The live channels that the page opens from now on, for the test to speak through. */
+export function stubChannels(): EventTarget[] {
+  const channels: EventTarget[] = []
+  vi.stubGlobal(
+    'WebSocket',
+    class extends EventTarget {
+      constructor() {
+        super()
+        channels.push(this)
+      }
+      close() {}
+    },
+  )
+  return channels
 }
 
 /** Answers with an error of the backend. */

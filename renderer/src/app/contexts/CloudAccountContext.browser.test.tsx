@@ -1,5 +1,5 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { connectBackend, later, nobodyThere, refusal } from '../../pages/backend.fixture'
@@ -7,7 +7,6 @@ import { api } from '../../shared/api'
 import { useActiveTaskNavigationGuard } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { dismissToast } from '../../shared/kit/toast'
 import { AccountDialogs } from '../AccountDialogs'
 import { BackendStartupProvider } from './BackendStartupContext'
 import { CloudAccountProvider, useCloudAccount } from './CloudAccountContext'
@@ -67,12 +66,6 @@ async function earlierAnswersDrawn() {
 beforeEach(() => {
   setLanguage('en')
   backend = connectBackend({ 'GET /api/preferences': {} })
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 describe('the session', () => {

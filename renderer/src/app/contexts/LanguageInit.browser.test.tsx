@@ -1,10 +1,9 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { connectBackend, later, nobodyThere, refusal } from '../../pages/backend.fixture'
 import { getLanguage, setLanguage } from '../../shared/i18n'
-import { dismissToast } from '../../shared/kit/toast'
 import { App } from '../App'
 import '../../styles/tokens.css'
 import '../../styles/base.css'
@@ -46,12 +45,6 @@ beforeEach(async () => {
       },
     },
   )
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 test('the first choice speaks the highlighted language, and counts once the backend confirms it', async () => {

@@ -4,14 +4,13 @@ import '../../styles/components.css'
 import '../../styles/deviceRuntime.css'
 import '../../styles/activity.css'
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
 import { requestAppNavigation } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { dismissToast } from '../../shared/kit/toast'
 import { connectBackend } from '../backend.fixture'
 import { ActivityPage } from './ActivityPage'
 
@@ -46,12 +45,6 @@ beforeEach(async () => {
     'GET /api/actions/a/trajectory': { timestamps_s: [0, 1], series: [{ name: 'elbow', values: [1, 2] }] },
     'GET /api/actions/a/trajectory?live=true': {},
   }
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 async function open() {

@@ -1,13 +1,12 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
 import { requestActiveTaskAction, stopActiveTaskAndLeave } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { dismissToast } from '../../shared/kit/toast'
-import { connectBackend, later, refusal } from '../backend.fixture'
+import { connectBackend, later, refusal, stubChannels } from '../backend.fixture'
 import { CollectionPage } from './CollectionPage'
 
 const SETUP = { robot_type: 'so101_follower', fps: 30, previews_enabled: false, configured: true, completed: true }
@@ -43,23 +42,7 @@ beforeEach(() => {
     'GET /api/projects/active': { project_id: 'p1' },
     'POST /api/setup/camera-preview/release': {},
   }
-  channels = []
-  vi.stubGlobal(
-    'WebSocket',
-    class extends EventTarget {
-      constructor() {
-        super()
-        channels.push(this)
-      }
-      close() {}
-    },
-  )
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
+  channels = stubChannels()
 })
 
 async function open() {

@@ -2,12 +2,11 @@ import '../../styles/tokens.css'
 import '../../styles/base.css'
 import '../../styles/components.css'
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { dismissToast } from '../../shared/kit/toast'
 import { connectBackend, later, refusal } from '../backend.fixture'
 import { DataPage } from './DataPage'
 
@@ -33,12 +32,6 @@ beforeEach(() => {
   window.location.hash = '#/data'
   answers = { 'GET /api/datasets/replay/active': () => null }
   have('a', 'b')
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 async function open() {

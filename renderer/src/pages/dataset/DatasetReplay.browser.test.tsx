@@ -1,5 +1,5 @@
 import { StrictMode, useState } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { JsonObject } from '../../shared/api'
@@ -7,7 +7,6 @@ import { requestAppNavigation, stopActiveTaskAndLeave } from '../../shared/arms/
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { dismissToast } from '../../shared/kit/toast'
 import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
 import { DatasetReplay } from './DatasetReplay'
 import { useDataActionFeedback } from './dataActionFeedback'
@@ -34,12 +33,6 @@ beforeEach(() => {
     [START]: record('running'),
     [LOOK]: record('running', { completed_frames: 3, total_frames: 9 }),
   }
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 function Screen({ active }: { active: JsonObject | null }) {

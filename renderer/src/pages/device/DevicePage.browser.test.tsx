@@ -1,11 +1,10 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render, renderHook } from 'vitest-browser-react'
 import { useKeyboardPlace } from '../../shared/hooks/useKeyboardPlace'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { dismissToast } from '../../shared/kit/toast'
 import { notifyActiveProjectChanged } from '../../shared/projectEvents'
 import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
 import { DevicePage } from './DevicePage'
@@ -45,12 +44,6 @@ beforeEach(() => {
     'PUT /api/setup/ports': keep,
     'PUT /api/setup/camera': keep,
   }
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 async function open() {

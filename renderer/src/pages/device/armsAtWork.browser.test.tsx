@@ -1,11 +1,10 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { dismissToast } from '../../shared/kit/toast'
 import { notifyActiveProjectChanged } from '../../shared/projectEvents'
 import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
 import { DevicePage } from './DevicePage'
@@ -31,12 +30,6 @@ beforeEach(() => {
     'GET /api/setup/session-zero/active': null,
     'GET /api/setup/gravity-compensation/active': null,
   }
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 async function open() {

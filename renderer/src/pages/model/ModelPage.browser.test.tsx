@@ -2,14 +2,13 @@ import '../../styles/tokens.css'
 import '../../styles/base.css'
 import '../../styles/components.css'
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { BackendStartupProvider } from '../../app/contexts/BackendStartupContext'
 import { CloudAccountProvider } from '../../app/contexts/CloudAccountContext'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { dismissToast } from '../../shared/kit/toast'
 import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
 import { ModelPage } from './ModelPage'
 
@@ -55,12 +54,6 @@ beforeEach(() => {
     [QUOTE]: quote(1000),
     [START]: JOB,
   }
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 async function open(initialSection?: 'models') {

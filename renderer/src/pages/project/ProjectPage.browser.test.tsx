@@ -1,10 +1,9 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { dismissToast } from '../../shared/kit/toast'
 import { ACTIVE_PROJECT_CHANGED_EVENT } from '../../shared/projectEvents'
 import { connectBackend, nobodyThere } from '../backend.fixture'
 import { ProjectPage } from './ProjectPage'
@@ -20,12 +19,6 @@ beforeEach(() => {
   setLanguage('en')
   window.location.hash = '#/project'
   answers = { 'GET /api/projects': PROJECTS, 'GET /api/setup': { robot_model: 'SO101' } }
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 function open() {

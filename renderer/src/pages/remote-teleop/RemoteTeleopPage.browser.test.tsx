@@ -1,5 +1,5 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { EdgeAgentAnswer } from '../../../../contract/webui'
@@ -69,12 +69,6 @@ beforeEach(() => {
     }),
     edgeAgentRefreshIdentity: vi.fn(async () => ({ ok: true, pairingCode: 'NPQRSTUVWXYZ' }) as const),
   }
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 async function open() {

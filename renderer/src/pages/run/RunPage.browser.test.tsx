@@ -1,5 +1,5 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
@@ -8,8 +8,7 @@ import { CloudAccountProvider } from '../../app/contexts/CloudAccountContext'
 import { requestActiveTaskAction } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { dismissToast } from '../../shared/kit/toast'
-import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
+import { connectBackend, later, nobodyThere, refusal, stubChannels } from '../backend.fixture'
 import { RunPage } from './RunPage'
 
 const RUNNING = {
@@ -53,23 +52,7 @@ beforeEach(() => {
     'GET /api/media/video/status': {},
     'POST /api/setup/camera-preview/release': {},
   }
-  channels = []
-  vi.stubGlobal(
-    'WebSocket',
-    class extends EventTarget {
-      constructor() {
-        super()
-        channels.push(this)
-      }
-      close() {}
-    },
-  )
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
+  channels = stubChannels()
 })
 
 async function open() {

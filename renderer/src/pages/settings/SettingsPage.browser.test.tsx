@@ -3,7 +3,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLanguage } from '../../shared/i18n'
-import { dismissToast } from '../../shared/kit/toast'
 import { connectBackend, later } from '../backend.fixture'
 import { SettingsPage } from './SettingsPage'
 import '../../shared/desktop/debugAdvanced'
@@ -16,9 +15,6 @@ beforeEach(() => {
 })
 afterEach(() => {
   window.webuiDebug?.hideAdvancedSettings()
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 const open = () =>

@@ -1,5 +1,5 @@
 import { StrictMode } from 'react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { RS_MIT_KP_JOINTS } from '../../shared/device/rsMotion'
@@ -7,11 +7,6 @@ import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { setLanguage } from '../../shared/i18n'
 import { connectBackend } from '../backend.fixture'
 import { SettingsRsMotion } from './SettingsRsMotion'
-
-afterEach(() => {
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
-})
 
 const stored = (gripper: number) => ({
   effective_mit_kp: Object.fromEntries(RS_MIT_KP_JOINTS.map((joint) => [joint, 50])),

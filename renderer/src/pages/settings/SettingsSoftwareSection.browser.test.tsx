@@ -1,10 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { ProductUpdateStatus } from '../../../../contract/webui'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { dismissToast } from '../../shared/kit/toast'
 import { connectBackend, later } from '../backend.fixture'
 import { SettingsPage } from './SettingsPage'
 
@@ -22,12 +21,6 @@ beforeEach(() => {
   window.location.hash = '#/settings?section=software'
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
-})
-
 const Screen = ({ backend = 1 }) => (
   <>
     <SettingsPage key={backend} onOpenCloudAuth={() => {}} />

@@ -1,11 +1,11 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { dismissToast, useActionToastFeedback } from '../../shared/kit/toast'
+import { useActionToastFeedback } from '../../shared/kit/toast'
 import { connectBackend, later } from '../backend.fixture'
 import { SettingsStorageWorkspace } from './SettingsStorageWorkspace'
 
@@ -18,12 +18,6 @@ const RECORDS = {
 }
 
 beforeEach(() => setLanguage('en'))
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
-})
-
 function Screen({ open = true }: { open?: boolean }) {
   return (
     <StrictMode>

@@ -1,10 +1,9 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { dismissToast } from '../../shared/kit/toast'
 import { connectBackend } from '../backend.fixture'
 import { WorkspacePage } from './WorkspacePage'
 
@@ -22,12 +21,6 @@ beforeEach(() => {
     },
     'GET /api/setup/arm-connection': { status: 'connected', ready: true },
   }
-})
-
-afterEach(() => {
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 async function open() {

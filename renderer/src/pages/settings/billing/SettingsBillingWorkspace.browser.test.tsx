@@ -5,7 +5,7 @@ import { render } from 'vitest-browser-react'
 import { useAsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { setLanguage, t } from '../../../shared/i18n'
 import { ToastPortal } from '../../../shared/kit/ToastPortal'
-import { dismissToast, useActionToastFeedback } from '../../../shared/kit/toast'
+import { useActionToastFeedback } from '../../../shared/kit/toast'
 import { connectBackend, later, nobodyThere, refusal } from '../../backend.fixture'
 import { readSettingsAccount, type SettingsData } from '../data/settingsData'
 import { SettingsBillingWorkspace } from './SettingsBillingWorkspace'
@@ -56,9 +56,6 @@ beforeEach(() => {
 
 afterEach(() => {
   localStorage.clear()
-  dismissToast()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 function Screen() {

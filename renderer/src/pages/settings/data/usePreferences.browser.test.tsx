@@ -1,5 +1,5 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import { useAsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { getLanguage, setLanguage } from '../../../shared/i18n'
@@ -8,11 +8,6 @@ import type { SettingsData } from './settingsData'
 import { usePreferences } from './usePreferences'
 
 beforeEach(() => setLanguage('en'))
-afterEach(() => {
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
-})
-
 const readNow = (preferences: object) => ({ preferences, readFrom: performance.now() }) as unknown as SettingsData
 const SAVED = { language: 'en', auto_download_cloud_assets: true, run_hardware_id: 'local' }
 
