@@ -1,8 +1,9 @@
 import { StrictMode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { render } from 'vitest-browser-react'
+import { render, renderHook } from 'vitest-browser-react'
 import type { EdgeAgentAnswer } from '../../../../contract/webui'
+import { useActiveTaskNavigation } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { dismissToast } from '../../shared/kit/toast'
@@ -181,6 +182,8 @@ test('an agent that falls silent is no closed service, and the backend tells who
   await open()
   await expect.element(headline, { timeout: 8000 }).toHaveTextContent('Unavailable')
   await expect.element(page.getByRole('button', { name: 'Retry' })).toBeVisible()
+  // Whoever leaves now closes the service first.
+  expect((await renderHook(useActiveTaskNavigation)).result.current.guard).not.toBeNull()
   connected = true
   await expect.element(headline, { timeout: 8000 }).toHaveTextContent('ControllingMaya Lindt')
   await expect.element(endSession).toBeVisible()

@@ -56,7 +56,8 @@ export function RemoteTeleopPage() {
   useInterruptedSessionNotices(records, serviceOn, service.closedHere)
   useIdleHardwareWatch({ active: serviceOn === true && !live && !pending, setup, close: service.closeService })
   useHeldScreen({
-    held: serviceOn === true || live || isOpening,
+    // An agent that hangs may let somebody in when it wakes up.
+    held: serviceOn === true || service.unreachable || live || isOpening,
     task: 'navigationGuard.task.remote',
     quitReason: live ? 'remote' : null,
     bodyKey: 'navigationGuard.bodyService',
