@@ -19,14 +19,17 @@ const STATE_BY_STATUS: Readonly<Record<string, CloudTrainLocalPullState>> = {
   '': 'not_started',
 }
 
-export function cloudTrainLocalPullState(job: JsonObject, mode: TrainingMode): CloudTrainLocalPullState {
-  if (mode !== 'cloud' || !projectTrainJobSucceeded(job)) return 'inactive'
-  const metadata = asRecord(job.metadata)
-  const isHere =
+/** Whether the model that a cloud training has made is on this computer. */
+export function cloudTrainResultIsHere(job: JsonObject): boolean {
+  const here =
     firstPresent(job, 'model_registered', 'modelRegistered') ??
-    firstPresent(metadata, 'pulled_from_cloud', 'pulledFromCloud')
-  if (isHere) return 'inactive'
-  const pull = asRecord(firstPresent(metadata, 'local_model_pull', 'localModelPull'))
+    firstPresent(asRecord(job.metadata), 'pulled_from_cloud', 'pulledFromCloud')
+  return Boolean(here)
+}
+
+export function cloudTrainLocalPullState(job: JsonObject, mode: TrainingMode): CloudTrainLocalPullState {
+  if (mode !== 'cloud' || !projectTrainJobSucceeded(job) || cloudTrainResultIsHere(job)) return 'inactive'
+  const pull = asRecord(firstPresent(asRecord(job.metadata), 'local_model_pull', 'localModelPull'))
   if (pull.give_up === true || pull.giveUp === true) return 'expired'
   const status = typeof pull.status === 'string' ? str(pull.status, '').toLowerCase() : ''
   return Object.hasOwn(STATE_BY_STATUS, status) ? STATE_BY_STATUS[status]! : 'inactive'

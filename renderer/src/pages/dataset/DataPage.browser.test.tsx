@@ -291,6 +291,17 @@ describe('the hub', () => {
     await expect.element(button('Cancel upload')).toBeVisible()
   })
 
+  test('offers another upload when the backend has forgotten the last one', async () => {
+    answers[UPLOAD] = job('uploading')
+    answers['GET /api/datasets/huggingface/upload-jobs/j'] = () =>
+      Response.json({ code: 1, msg: '', result: null, detail: { name: 'job.gone' } }, { status: 404 })
+    await open()
+    await button('Share').first().click()
+    await button('Upload').click()
+    await expect.element(page.getByText('Hugging Face upload failed')).toBeVisible()
+    await expect.element(button('Upload')).toBeEnabled()
+  })
+
   test('cancels the upload that the dialog shows, and tells the end of each', async () => {
     const upload = (id: string, status = 'uploading') => ({ job_id: `job-${id}`, dataset_id: id, status })
     answers['GET /api/datasets'] = ['a', 'b'].map((id) => record(id, { hf_upload: upload(id) }))

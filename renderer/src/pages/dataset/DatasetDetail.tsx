@@ -79,7 +79,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
 
   // A replay is drawn five times a second, and there may be hundreds of episodes.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the texts change with the language.
-  const { episodes, total, repair, list, rows } = useMemo(() => {
+  const { known, episodes, total, repair, list, rows } = useMemo(() => {
     // Only the dataset's own record tells tasks and quality; without it every episode would look sound.
     const { known, episodes, total } = datasetEpisodes(source, detail, detail && preview)
     const repair = buildDatasetRepairViewModel({
@@ -93,7 +93,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
     const list = buildEpisodeList({ t, episodes, known, total, repairs, filter, taskFilter, fps })
     const context = { t, preview, previewLoading, backendBaseUrl, repairs }
     const rows = list.listed.map((episode) => buildEpisodeRow(episode, context))
-    return { episodes, total, repair, list, rows }
+    return { known, episodes, total, repair, list, rows }
   }, [
     source,
     detail,
@@ -226,7 +226,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
               frameMode: view.camera,
               replay: presentReplay(replay.record, fps),
             })}
-            loading={record.loading}
+            loading={record.loading || (!known && previewLoading)}
             preview={{ ...read.preview, loading: previewLoading }}
             busy={action.busy || record.loading || repairCopy.busy}
             total={total}

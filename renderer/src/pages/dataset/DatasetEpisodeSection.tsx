@@ -138,18 +138,21 @@ export function DatasetEpisodeSection(props: DatasetEpisodeSectionProps) {
             />
           )}
         </div>
-        <EpisodePlayback
-          playback={playback}
-          preview={props.preview}
-          layout={view.layout}
-          onToggleLayout={() =>
-            onViewChange({ ...view, layout: view.layout === 'horizontal' ? 'vertical' : 'horizontal' })
-          }
-          canReplay={props.canReplay}
-          replaying={props.replaying}
-          busy={busy}
-          onReplay={props.onReplay}
-        />
+        {/* Without an episode there is nothing that the backend could have left out. */}
+        {(playback.name || loading) && (
+          <EpisodePlayback
+            playback={playback}
+            preview={props.preview}
+            layout={view.layout}
+            onToggleLayout={() =>
+              onViewChange({ ...view, layout: view.layout === 'horizontal' ? 'vertical' : 'horizontal' })
+            }
+            canReplay={props.canReplay}
+            replaying={props.replaying}
+            busy={busy}
+            onReplay={props.onReplay}
+          />
+        )}
       </div>
     </section>
   )

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { ApiError, api, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
+import { readJob } from '../../shared/api/readJob'
 import { datasetRecordId } from '../../shared/dataset'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
@@ -80,7 +81,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
   const download = useFollowedJob({
     intervalMs: OBSERVE_MS,
     followedId: (job) => (transferIsActive(job) ? hfJobId(job) : ''),
-    read: api.getHuggingFaceDownloadJob,
+    read: (id) => readJob(api.getHuggingFaceDownloadJob, id),
     onSeen(job) {
       const isShown = isOpen && mode === 'import'
       if (hfJobStatus(job) === 'ready') {

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
+import { readJob } from '../../shared/api/readJob'
 import { datasetRecordId } from '../../shared/dataset'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
-import { asRecord } from '../../shared/records/record'
 import { showActionFailure } from './dataActionFeedback'
 import { datasetUploadJob, hfJobDatasetId, hfJobId, uploadIsActive } from './dataViewModel'
 
@@ -36,7 +36,7 @@ export function useHubUploads(datasets: readonly JsonObject[], onSeen: (job: Jso
       const id = hfJobId(job)
       const isOvertaken = () => known.current.get(id) !== job
       try {
-        const seen = { dataset_id: hfJobDatasetId(job), ...asRecord(await api.getHuggingFaceUploadJob(id)) }
+        const seen = { dataset_id: hfJobDatasetId(job), ...(await readJob(api.getHuggingFaceUploadJob, id)) }
         if (isOvertaken()) return
         keep(seen)
         tell.current(seen)

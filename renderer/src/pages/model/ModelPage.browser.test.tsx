@@ -134,14 +134,17 @@ describe('a cloud training', () => {
   })
 })
 
-test('jobs that are still being read are not called none', async () => {
+test('jobs that are still being read are not called none, and a form that lacks something is not ready', async () => {
   const late = later()
   answers['GET /api/local/train-jobs'] = () => late.answer
   await open()
   await expect.element(page.getByText('Training config')).toBeVisible()
-  await expect.element(page.getByText('Ready to train')).not.toBeInTheDocument()
+  await expect.element(page.getByText('Waiting to start')).not.toBeInTheDocument()
   await expect.element(page.getByText('Start a training job to see it here.')).not.toBeInTheDocument()
   late.give([])
+  await expect.element(page.getByText('Waiting to start')).toBeVisible()
+  await expect.element(page.getByText('Ready to train')).not.toBeInTheDocument()
+  await page.getByLabelText('Training hardware').selectOptions('cloud:a')
   await expect.element(page.getByText('Ready to train')).toBeVisible()
 })
 

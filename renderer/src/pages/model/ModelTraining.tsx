@@ -79,7 +79,8 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
       <div className="training__jobs">
         <TrainingCurrentJobSection
           viewModel={current}
-          loading={jobsLoading}
+          loading={jobsLoading || !page.data}
+          obstacle={form.obstacle}
           idleTrainSteps={form.trainSteps}
           busy={action.busy}
           canRefresh={jobs.canRefresh}

@@ -14,8 +14,10 @@ import type { TrainingCurrentJobViewModel } from './trainingCurrentJobViewModel'
 interface TrainingCurrentJobSectionProps {
   /** Null while nothing is trained and no former job is looked at. */
   viewModel: TrainingCurrentJobViewModel | null
-  /** Whether anything is at work is not known yet. */
+  /** Whether anything is at work, or could be, is not known yet. */
   loading: boolean
+  /** What a training still lacks; else empty. */
+  obstacle: string
   idleTrainSteps: number | null
   busy: boolean
   canRefresh: boolean
@@ -26,7 +28,7 @@ interface TrainingCurrentJobSectionProps {
 }
 
 export function TrainingCurrentJobSection(props: TrainingCurrentJobSectionProps) {
-  const { viewModel, loading, idleTrainSteps } = props
+  const { viewModel, loading, obstacle, idleTrainSteps } = props
   const t = useT()
   if (viewModel) return <TrainingJobCard {...props} job={viewModel} />
   if (loading) {
@@ -40,7 +42,7 @@ export function TrainingCurrentJobSection(props: TrainingCurrentJobSectionProps)
   return (
     <PanelCard className="training-job">
       <CardHeader title={t('model.current')} />
-      <p className="training-job__value">{t('model.ready')}</p>
+      <p className="training-job__value">{obstacle || t('model.ready')}</p>
       <p className="training-job__progress">
         <span>
           {idleTrainSteps === null ? t('model.current.stepsUnknown') : t('model.idle.steps', { count: idleTrainSteps })}

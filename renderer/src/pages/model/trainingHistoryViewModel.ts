@@ -1,3 +1,4 @@
+import { cloudTrainResultIsHere } from '../../shared/cloudTrainPullState'
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Translator } from '../../shared/i18n'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
@@ -75,7 +76,7 @@ export function trainingHistoryRows(
       }),
       statusLabel: trainingJobStatusLabel(job, mode, t),
       statusTone: trainingJobTone(job, mode),
-      downloaded: mode === 'cloud' && Boolean(firstPresent(job, 'model_registered', 'modelRegistered')),
+      downloaded: mode === 'cloud' && cloudTrainResultIsHere(job),
       jobLabel: id && t('model.history.job', { job: id }),
     }
   })

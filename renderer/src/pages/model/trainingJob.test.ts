@@ -26,6 +26,7 @@ test.each([
   [{ status: 'failed', model_registered: true }, 'cloud', 'succeeded', 'prepare', false],
   [{ status: 'succeeded' }, 'local', 'succeeded', 'prepare', false],
   [{ status: 'succeeded' }, 'cloud', 'awaiting_download', 'download', false],
+  [{ status: 'succeeded', metadata: { pulled_from_cloud: true } }, 'cloud', 'succeeded', 'prepare', false],
   [{ status: 'succeeded', ...pull('downloading') }, 'cloud', 'downloading', 'download', true],
   [{ status: 'succeeded', ...pull('failed', { give_up: true }) }, 'cloud', 'expired', 'download', false],
   [{ status: 'succeeded', ...pull('error') }, 'cloud', 'download_failed', 'download', false],
@@ -82,6 +83,7 @@ test.each([
   [{ status: 'succeeded', progress_percent: 100 }, 'Waiting for download', null],
   [{ status: 'succeeded', progress_percent: 100, ...pull('cancelled') }, 'Succeeded', null],
   [{ status: 'succeeded', progress_percent: 40, ...pull('downloading') }, 'Download · 40%', 40],
+  [{ status: 'succeeded', progress_percent: 100, ...pull('finished') }, 'Download · In progress…', null],
 ])('the card tells of %j: %s', (job, progressLabel, progressPercent) => {
   setLanguage('en')
   const card = buildTrainingCurrentJobViewModel({ training_metrics: { eta_display: '1:08' }, ...job }, 'cloud', {}, t)

@@ -1,4 +1,4 @@
-import { cloudTrainLocalPullState, type TrainingMode } from '../../shared/cloudTrainPullState'
+import { cloudTrainLocalPullState, cloudTrainResultIsHere, type TrainingMode } from '../../shared/cloudTrainPullState'
 import type { Translator } from '../../shared/i18n'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 
@@ -164,7 +164,7 @@ export function trainingJobUiStatus(job: JsonObject, mode: TrainingMode): Traini
   }
   if (status === 'unavailable') return 'unavailable'
   if (mode === 'cloud') {
-    if (firstPresent(job, 'model_registered', 'modelRegistered')) return 'succeeded'
+    if (cloudTrainResultIsHere(job)) return 'succeeded'
     const pull = cloudTrainLocalPullState(job, mode)
     if (pull !== 'inactive') return CLOUD_RESULT[pull]
     if (isTrainJobSucceeded(status)) return 'downloading'
@@ -230,7 +230,9 @@ function phasePercent(job: JsonObject, mode: TrainingMode): number | null {
   const phase = trainingJobProgressPhase(job, mode)
   // The job's own figure may count all phases together.
   if (phase === 'train') return trainedPercent(job) ?? percent(job)
-  return phase === 'upload' || phase === 'download' ? percent(job) : null
+  // Without word of a download, the figure is still that of the training.
+  if (phase === 'download') return cloudTrainLocalPullState(job, mode) === 'active' ? percent(job) : null
+  return phase === 'upload' ? percent(job) : null
 }
 
 function trainedPercent(job: JsonObject): number | null {

@@ -1,3 +1,4 @@
+import { datasetCanRepair } from '../../shared/dataset'
 import type { Translator } from '../../shared/i18n'
 import type { JsonObject } from '../../shared/records/record'
 import { trainingHardwareAvailable, trainingHardwareGpuType } from './trainingHardware'
@@ -9,13 +10,16 @@ interface TrainingStartSituation {
   /** Why nobody knows whether a training is at work. */
   jobsError: string
   catalogUnavailable: boolean
-  datasetId: string
+  dataset: JsonObject | null
+  /** Why the datasets could not be read. */
+  datasetsError: string
   trainSteps: number | null
   batchSizeValid: boolean
   hardware: JsonObject | null
   offersLocal: boolean
   sessionReady: boolean
   authenticated: boolean
+  lacksCredits: boolean
 }
 
 /** Why a training cannot begin now; empty when nothing stands in its way but the operator's word on its price. */
@@ -24,8 +28,9 @@ export function trainingStartObstacle(situation: TrainingStartSituation, t: Tran
   const isCloud = mode === 'cloud'
   if (situation.jobActive) return t('model.activeConflict')
   if (situation.jobsError) return situation.jobsError
-  if (isCloud && situation.catalogUnavailable) return t('common.apiUnavailable')
-  if (!situation.datasetId) return t('model.dataset')
+  if (situation.catalogUnavailable) return t('common.apiUnavailable')
+  if (!situation.dataset) return situation.datasetsError || t('data.empty.datasets')
+  if (datasetCanRepair(situation.dataset)) return t('data.action.corrupted')
   if (situation.trainSteps === null || !situation.batchSizeValid) return t('model.trainStepsPositive')
   if (!hardware && situation.offersLocal) return t('model.hardware.choose')
   if (!hardware || !trainingHardwareAvailable(hardware)) {
@@ -34,5 +39,6 @@ export function trainingStartObstacle(situation: TrainingStartSituation, t: Tran
   if (!isCloud) return ''
   if (!trainingHardwareGpuType(hardware)) return t('model.hardware.selectRequired')
   if (!situation.sessionReady) return t('common.apiUnavailable')
-  return situation.authenticated ? '' : t('model.cloud.loginRequired')
+  if (!situation.authenticated) return t('model.cloud.loginRequired')
+  return situation.lacksCredits ? t('model.hardware.insufficientCredits') : ''
 }

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { ApiError, api, describeTaskError, describeTaskErrorNotice } from '../../shared/api'
+import { readJob } from '../../shared/api/readJob'
 import { writeOrFind } from '../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
@@ -47,7 +48,7 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
 
   const work = useObservedWork({
     watchedId: watched ? shareJobId(watched.job) : '',
-    read: async (id) => asRecord(await api.getModelShareJob(id)),
+    read: (id) => readJob(api.getModelShareJob, id),
     onSeen: (job) => watched && take(watched.modelId, job),
   })
 

@@ -145,25 +145,30 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
     moneyKey: `${accountRevision} ${observed?.mode} ${observed?.id}`,
   })
   const lacksCredits = mode === 'cloud' && trainingBillingPrecheckBudgetStatus(price.quote) === 'insufficient'
-  const catalogUnavailable =
-    hasResourceWarning(data.warnings, 'cloudModels') ||
-    !cloudModels.some((model) => cloudTrainingModelPolicy(model) === 'act')
-  const jobsError = mode === 'cloud' ? lists.cloud.error && t('common.apiUnavailable') : lists.local.error
-  const locked = lists.local.loading || observed !== null
   const offersLocal = offered.some(isLocalComputeHardware)
+  // Nobody has chosen the cloud as long as this computer can still be chosen.
+  const needsCloud = mode === 'cloud' && (hardware !== null || !offersLocal)
+  const catalogUnavailable =
+    needsCloud &&
+    (hasResourceWarning(data.warnings, 'cloudModels') ||
+      !cloudModels.some((model) => cloudTrainingModelPolicy(model) === 'act'))
+  const jobsError = needsCloud ? lists.cloud.error && t('common.apiUnavailable') : lists.local.error
+  const locked = lists.local.loading || observed !== null
   const obstacle = trainingStartObstacle(
     {
       mode,
       jobActive: observed !== null,
       jobsError,
       catalogUnavailable,
-      datasetId: dataset ? datasetId : '',
+      dataset,
+      datasetsError: data.warnings.find(({ key }) => key === 'datasets')?.message ?? '',
       trainSteps,
       batchSizeValid,
       hardware,
       offersLocal,
       sessionReady,
       authenticated,
+      lacksCredits,
     },
     t,
   )
@@ -232,11 +237,8 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
         setConfirming(true)
         return
       }
-      if (lacksCredits || !price.ready) {
-        pushToast(
-          t(lacksCredits ? 'model.hardware.insufficientCredits' : 'model.hardware.budgetUnavailable'),
-          'warning',
-        )
+      if (!price.ready) {
+        pushToast(t('model.hardware.budgetUnavailable'), 'warning')
         return
       }
     }
@@ -280,16 +282,15 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
     savingHardware,
     price,
     lacksCredits,
-    // Nobody has chosen the cloud as long as this computer can still be chosen.
-    signInRequired: mode === 'cloud' && (hardware !== null || !offersLocal) && sessionReady && !authenticated,
-    policiesUnavailable: mode === 'cloud' && catalogUnavailable,
+    signInRequired: needsCloud && sessionReady && !authenticated,
+    policiesUnavailable: catalogUnavailable,
     /** What of the backend or the cloud stands in the way. */
-    unavailable: jobsError || (mode === 'cloud' && catalogUnavailable ? t('common.apiUnavailable') : ''),
+    unavailable: jobsError || (catalogUnavailable ? t('common.apiUnavailable') : ''),
     obstacle,
-    canStart: !obstacle && !action.busy && !savingHardware && !lacksCredits && !lists[mode].loading,
+    canStart: !obstacle && !action.busy && !savingHardware && !lists[mode].loading,
     isDamaged: datasetCanRepair(dataset),
     confirming: confirming && dataset !== null && hardware !== null && trainSteps !== null,
-    canConfirm: !obstacle && !action.busy && price.ready && !lacksCredits,
+    canConfirm: !obstacle && !action.busy && price.ready,
     cancelConfirmation: () => setConfirming(false),
     start,
     startGr00t,
