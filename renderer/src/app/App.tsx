@@ -23,9 +23,10 @@ import { MaskLayer } from './MaskLayer'
 import { QuitBlockedDialog } from './QuitBlockedDialog'
 import { ResourceIndexRecoveryMask } from './ResourceIndexRecoveryMask'
 import { RouteView, useAppRouter } from './router'
-import { useStartupNotices, useUpdateFailures } from './startupNotices'
+import { useStartupNotices } from './startupNotices'
 import { TopBar } from './TopBar'
 import { useArmsScreen } from './useArmsScreen'
+import { useUpdateFailures } from './useUpdateFailures'
 import { WorkflowTabs } from './WorkflowTabs'
 
 export function App() {

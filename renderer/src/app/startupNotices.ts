@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import { describeTaskError, isRecord, stringValue } from '../shared/api'
-import { productUpdateFailure } from '../shared/desktop/productUpdateFailure'
-import { pushNoticeToast, pushToast, type ToastTone } from '../shared/kit/toast'
+import { pushToast, type ToastTone } from '../shared/kit/toast'
 
 /** Tells what the shell noticed before the page was there, and what it goes on with from then; in the operator's language. */
 export function useStartupNotices(languageSettled: boolean): void {
@@ -24,18 +23,6 @@ export function useStartupNotices(languageSettled: boolean): void {
     }
     setUntold([])
   }, [languageSettled, untold])
-}
-
-/** A download goes on while the operator is elsewhere; the software settings show its failure themselves. */
-export function useUpdateFailures(): void {
-  useEffect(() => {
-    let known = false
-    return window.webui?.onProductUpdateStatusChanged?.((status) => {
-      const failure = productUpdateFailure(status)
-      if (failure && !known && !window.location.hash.includes('section=software')) pushNoticeToast(failure)
-      known = failure !== null
-    })
-  }, [])
 }
 
 export function startupNotice(notice: unknown): { message: string; tone: ToastTone } | null {
