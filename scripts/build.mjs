@@ -12,14 +12,18 @@ const SOURCES = {
   programs: ['shell', 'simulator', 'contract', 'scripts/find-browser.mjs', 'vite.node.config.ts', 'package-lock.json'],
 }
 
+/** What a build leaves behind. The agent's folder is not among it: the shell writes there. */
+const RESULTS = { page: ['dist/renderer'], programs: ['dist/shell', 'dist/simulator', 'dist/chunks'] }
+
 // With a filter Node.js copies file by file. Its quick way loses folders with other than English letters on Windows.
 const COPY = { recursive: true, filter: () => true }
 
-/** Tells by names, sizes and times whether a source has changed; reading them all would hold up every start. */
+/** Tells by names, sizes and times whether a file has changed; reading them all would hold up every start. */
 function fingerprint(paths) {
   const hash = createHash('sha256')
   for (const path of paths) {
     const whole = join(root, path)
+    if (!existsSync(whole)) continue
     const files = statSync(whole).isFile()
       ? [whole]
       : readdirSync(whole, { recursive: true, withFileTypes: true })
@@ -36,17 +40,20 @@ function fingerprint(paths) {
 
 const stampOf = (part) => join(root, 'dist', `.${part}`)
 
-function isBuilt(part, wanted = fingerprint(SOURCES[part])) {
+/** A result that was deleted or cut short since is built again, too. */
+const stampText = (part, sources) => `${sources} ${fingerprint(RESULTS[part])}`
+
+function isBuilt(part, sources = fingerprint(SOURCES[part])) {
   const stamp = stampOf(part)
-  return existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted
+  return existsSync(stamp) && readFileSync(stamp, 'utf8') === stampText(part, sources)
 }
 
 export const programsAreBuilt = () => isBuilt('programs')
 
 async function buildPart(part, configFile, afterwards) {
   const stamp = stampOf(part)
-  const wanted = fingerprint(SOURCES[part])
-  if (isBuilt(part, wanted)) return
+  const sources = fingerprint(SOURCES[part])
+  if (isBuilt(part, sources)) return
   rmSync(stamp, { force: true })
   const { build } = await import('vite')
   await build({
@@ -55,7 +62,7 @@ async function buildPart(part, configFile, afterwards) {
     logLevel: 'warn',
   })
   afterwards?.()
-  writeFileSync(stamp, wanted)
+  writeFileSync(stamp, stampText(part, sources))
 }
 
 /** Builds page, shell and simulator into dist/, each only when its sources have changed. */

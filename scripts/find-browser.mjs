@@ -44,8 +44,9 @@ export function findOnPath(names, environment = process.env) {
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(runnable) ?? null
 }
 
-/** An installed Chrome, Edge or Chromium: the one of WEBUI_BROWSER, else from the search path, else from the usual places. */
+/** An installed Chrome, Edge or Chromium: the one of WEBUI_BROWSER (a path or a name), else from the search path, else from the usual places. */
 export function findBrowser(environment = process.env, platform = process.platform) {
-  if (environment.WEBUI_BROWSER) return runnable(environment.WEBUI_BROWSER) ? environment.WEBUI_BROWSER : null
+  const { WEBUI_BROWSER: chosen } = environment
+  if (chosen) return findOnPath([chosen], environment) ?? (runnable(chosen) ? chosen : null)
   return findOnPath(NAMES[platform] ?? [], environment) ?? (PLACES[platform] ?? []).find(runnable) ?? null
 }

@@ -43,7 +43,9 @@ function olderStart(port) {
   const folder = tmpdir()
   const prefix = `vantorel-start-${process.getuid?.() ?? 'user'}-${port}-`
   const own = join(folder, `${prefix}${process.pid}`)
-  writeFileSync(own, '')
+  rmSync(own, { force: true })
+  // Everybody may write in this folder: a link that lies there already is not followed.
+  writeFileSync(own, '', { flag: 'wx' })
   process.once('exit', () => rmSync(own, { force: true }))
   const { uid, mtimeMs: since } = statSync(own)
   for (const name of readdirSync(folder).filter((file) => file.startsWith(prefix))) {
@@ -62,8 +64,12 @@ function olderStart(port) {
 /** Stops here when another program, or an open workbench, holds the backend's port. */
 export async function refuseBusyPort(environment = process.env) {
   const port = portOf(environment)
-  const owner = (await somebodyListens(port)) && portOwner(port)
-  if (!owner) return
+  if (!(await somebodyListens(port))) return
+  const owner = portOwner(port)
+  // Another user's workbench would let this one in, to its arms and data.
+  if (!owner) {
+    giveUp(`Port ${port} is used by a program that cannot be seen from here, perhaps another user's: ${ANOTHER_PORT}`)
+  }
   if (!owner.command.includes('backend.desktop_entry')) {
     giveUp(
       `Port ${port} is used by another program (process ${owner.pid}: ${owner.command.slice(0, 80)}). End it, or ${ANOTHER_PORT}`,

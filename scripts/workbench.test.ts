@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -45,4 +46,28 @@ test.runIf(process.platform === 'linux')('of many starts at once, one goes on', 
       }),
   )
   expect((await Promise.all(ends)).sort()).toEqual(['goes on', ...Array(5).fill('refused')])
+})
+
+test.each([
+  { holder: 'another program', path: process.env.PATH, told: 'another program (process' },
+  { holder: 'a program that this user cannot see', path: '', told: 'cannot be seen' },
+])('a port that $holder holds ends the start', async ({ path, told }) => {
+  const server = createServer().listen(0, '127.0.0.1')
+  onTestFinished(() => void server.close())
+  await new Promise((resolve) => server.once('listening', resolve))
+  const { port } = server.address() as AddressInfo
+  const start = spawn(
+    process.execPath,
+    [
+      '-e',
+      `import('${WORKBENCH}').then(({ refuseBusyPort }) => refuseBusyPort()).then(() => console.error('goes on'))`,
+    ],
+    { env: { ...process.env, PATH: path, WEBUI_DESKTOP_BACKEND_PORT: String(port) } },
+  )
+  let said = ''
+  start.stderr.on('data', (text) => {
+    said += text
+  })
+  expect(await new Promise((resolve) => start.once('close', resolve))).toBe(1)
+  expect(said).toContain(told)
 })
