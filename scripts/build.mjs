@@ -1,5 +1,15 @@
 import { createHash } from 'node:crypto'
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { root, setUp } from './setup.mjs'
@@ -72,11 +82,11 @@ export async function build({ page = true } = {}) {
     page && buildPart('page', 'vite.config.ts'),
     buildPart('programs', 'vite.node.config.ts', () => {
       cpSync(join(root, 'shell/pages'), join(root, 'dist/shell/pages'), COPY)
-      cpSync(join(root, 'shell/send-virtual-key.ps1'), join(root, 'dist/shell/send-virtual-key.ps1'))
+      copyFileSync(join(root, 'shell/send-virtual-key.ps1'), join(root, 'dist/shell/send-virtual-key.ps1'))
       const [agent, ownAgent] = ['simulator', 'dist'].map((folder) => join(root, folder, 'edge-agent'))
-      cpSync(join(agent, 'edge_agent'), join(ownAgent, 'edge_agent'))
       // The shell has written this installation's identity into the copy.
       cpSync(join(agent, 'config'), join(ownAgent, 'config'), { ...COPY, force: false })
+      copyFileSync(join(agent, 'edge_agent'), join(ownAgent, 'edge_agent'))
     }),
   ])
 }

@@ -102,7 +102,10 @@ export function errorDialog(platform: Platform, title: string, text: string): Sy
 
 /** Opens an address, a folder or a file with the program that the system has for it. */
 export function openCommand(platform: Platform, target: string): SystemCommand {
-  if (platform === 'win32' && win32.isAbsolute(target)) return { file: 'explorer.exe', args: [target] }
+  // In a bare path Explorer would take a comma for the end of it.
+  if (platform === 'win32' && win32.isAbsolute(target)) {
+    return { file: 'explorer.exe', args: [`"${target}"`], verbatim: true }
+  }
   if (platform === 'win32') return { file: 'rundll32.exe', args: ['url.dll,FileProtocolHandler', target] }
   return { file: platform === 'darwin' ? 'open' : 'xdg-open', args: [target] }
 }

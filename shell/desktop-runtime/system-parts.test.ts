@@ -39,7 +39,11 @@ test('addresses and files are handed to the system as one argument', () => {
     args: ['/select,"C:\\my logs\\a.log"'],
     verbatim: true,
   })
-  expect(openCommand('win32', 'C:\\my logs')).toEqual({ file: 'explorer.exe', args: ['C:\\my logs'] })
+  expect(openCommand('win32', 'C:\\logs,old')).toEqual({
+    file: 'explorer.exe',
+    args: ['"C:\\logs,old"'],
+    verbatim: true,
+  })
   expect(revealCommands('linux', `/logs/it's.log`)[0]!.args.at(-2)).toBe(`['file:///logs/it%27s.log']`)
 })
 

@@ -6,7 +6,8 @@ export const windowsKillTreeArgs = (pid: number) => ['/PID', String(pid), '/T', 
 
 /**
  * Windows knows no request to end. The nearest thing is the Ctrl+C of a console: the program was started with a hidden
- * one, which also reaches the programs that it has started itself.
+ * one, which also reaches the programs that it has started itself. After a relaunch of the shell they ignore it, since
+ * they inherit that from a process in a group of its own: the second signal ends them.
  */
 export function windowsInterruptArgs(pid: number): string[] {
   const script = `

@@ -46,7 +46,8 @@ function move(from, to) {
     renameSync(from, to)
   } catch (error) {
     if (error.code !== 'EXDEV') throw error
-    cpSync(from, to, { recursive: true })
+    // Without a filter Windows loses folders with other than English letters.
+    cpSync(from, to, { recursive: true, filter: () => true })
     rmSync(from, { recursive: true })
   }
 }
