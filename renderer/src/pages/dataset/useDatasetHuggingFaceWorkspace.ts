@@ -212,16 +212,18 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
   }
 
   async function startDownload() {
-    download.keep(
-      asRecord(
-        await api.downloadDatasetFromHuggingFace({
-          repo_id: form.repoId.trim(),
-          dataset_name: huggingFaceImportDatasetName(form) || null,
-          revision: form.revision.trim() || null,
-          force_download: false,
-        }),
-      ),
-    )
+    try {
+      const job = await api.downloadDatasetFromHuggingFace({
+        repo_id: form.repoId.trim(),
+        dataset_name: huggingFaceImportDatasetName(form) || null,
+        revision: form.revision.trim() || null,
+        force_download: false,
+      })
+      download.keep(asRecord(job))
+    } catch (error) {
+      // The backend lists no imports, so that one without an answer cannot be found.
+      throw error instanceof ApiError && error.status === null ? new Error(t('data.hf.importInDoubt')) : error
+    }
   }
 
   return {

@@ -123,8 +123,8 @@ export function SettingsBillingWorkspace({
           void reloadData()
         }}
       />
-      {savedCard.question && <ChargeAgainDialog {...savedCard.question} />}
-      {checkout.dialog && <BillingCheckoutModal {...checkout.dialog} />}
+      {active && savedCard.question && <ChargeAgainDialog {...savedCard.question} />}
+      {active && checkout.dialog && <BillingCheckoutModal {...checkout.dialog} />}
     </>
   )
 }

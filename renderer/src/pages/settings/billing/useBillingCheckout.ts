@@ -79,6 +79,7 @@ export function useBillingCheckout({
   const [wantedMethod, setWantedMethod] = useState<BillingPaymentMethod | null>(null)
   const [expiry, setExpiry] = useState(emptyBillingCheckoutExpirySelection)
   const turns = useRef({ last: 0, shown: 0 })
+  const closings = useRef(0)
 
   // The region may become known only now, and offer other methods: what is listed, shown and ordered stays one.
   const offered = paymentOptionsForCurrency(sources.paymentOptions, regionCurrency)
@@ -236,9 +237,12 @@ export function useBillingCheckout({
   async function resume(orderNo: string) {
     const known = knownCheckout(orderNo)
     if (!known || action.busy) return
+    const closedBefore = closings.current
     await action.run(async () => {
       const order = pendingCheckoutFromPayload(await api.retryBillingCheckout(orderNo), known)
       if (!order) throw new Error('Billing checkout did not return an order number.')
+      // Whoever has put it off meanwhile is not led back.
+      if (closings.current !== closedBefore) return
       await leadToPayment(order, { open: true, target: checkoutTargetForOrder(order) })
     })
     // Also after a refusal: the order is then no longer what the list says.
@@ -287,7 +291,10 @@ export function useBillingCheckout({
         onCheckStatus: () => pending && action.run(() => sync(pending)),
         onRetryOrder: () => pending && resume(pending.orderNo),
         onCancelOrder: () => pending && cancel(pending.orderNo),
-        onClose: () => setCheckout(CLOSED),
+        onClose() {
+          closings.current++
+          setCheckout(CLOSED)
+        },
       },
   }
 }

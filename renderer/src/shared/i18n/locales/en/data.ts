@@ -97,6 +97,8 @@ export const data = {
   'data.hf.conflicts': 'Conflicts: {values}',
   'data.hf.datasetFallback': 'dataset',
   'data.hf.datasetNameDuplicate': 'A dataset named “{name}” already exists in this project. Choose another name.',
+  'data.hf.importInDoubt':
+    'The answer got lost. The import may have begun all the same; its dataset then appears in the list. Look there before you import it again.',
   'data.hf.datasetNameRequired': 'Enter a dataset name.',
   'data.hf.defaultCommitMessage': 'Upload dataset',
   'data.hf.downloadBackgroundActive':

@@ -98,6 +98,8 @@ export const data = {
   'data.hf.conflicts': 'Conflits : {values}',
   'data.hf.datasetFallback': 'dataset',
   'data.hf.datasetNameDuplicate': 'Ce projet contient déjà un jeu de données « {name} ». Choisissez un autre nom.',
+  'data.hf.importInDoubt':
+    'La réponse s’est perdue. L’import a peut-être commencé malgré tout ; son jeu de données apparaîtra alors dans la liste. Vérifiez-la avant de recommencer.',
   'data.hf.datasetNameRequired': 'Saisissez un nom de jeu de données.',
   'data.hf.defaultCommitMessage': 'Envoi du jeu de données',
   'data.hf.downloadBackgroundActive':

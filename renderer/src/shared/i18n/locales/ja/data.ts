@@ -99,6 +99,8 @@ export const data = {
   'data.hf.datasetFallback': 'dataset',
   'data.hf.datasetNameDuplicate':
     'このプロジェクトには「{name}」という名前のデータセットがすでにあります。別の名前を選んでください。',
+  'data.hf.importInDoubt':
+    '応答が失われました。インポートはすでに始まっている可能性があり、その場合データセットが一覧に表示されます。もう一度インポートする前に一覧を確認してください。',
   'data.hf.datasetNameRequired': 'データセット名を入力してください。',
   'data.hf.defaultCommitMessage': 'データセットをアップロード',
   'data.hf.downloadBackgroundActive':

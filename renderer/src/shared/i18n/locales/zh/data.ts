@@ -95,6 +95,7 @@ export const data = {
   'data.hf.conflicts': '冲突：{values}',
   'data.hf.datasetFallback': 'dataset',
   'data.hf.datasetNameDuplicate': '此项目中已有名为「{name}」的数据集，请换一个名称。',
+  'data.hf.importInDoubt': '未收到响应。导入可能已经开始，完成后数据集会出现在列表中。再次导入前请先查看列表。',
   'data.hf.datasetNameRequired': '请输入数据集名称。',
   'data.hf.defaultCommitMessage': '上传数据集',
   'data.hf.downloadBackgroundActive': '正在后台下载，完成后会刷新数据集列表。',
