@@ -22,7 +22,7 @@ import { ActivityRecordingSection } from './ActivityRecordingSection'
 import { ActivityRuntimeStatus } from './ActivityRuntimeStatus'
 import { actionListItems, isActionNameTaken } from './actionRecord'
 import { buildActivityListViewModel } from './activityListViewModel'
-import { buildActivityRuntimeStatusViewModel } from './activityRuntimeStatusViewModel'
+import { actionRuntimeStatusLabel, buildActivityRuntimeStatusViewModel } from './activityRuntimeStatusViewModel'
 import { actionFollowerReadinessKind, currentRobotType, isSetupDone } from './armReadiness'
 import { useActionCurves } from './useActionCurves'
 import { useActionDeleteWorkflow } from './useActionDeleteWorkflow'
@@ -132,6 +132,7 @@ export function ActivityPage() {
           readiness,
           setupDone: isSetupDone(connection.data),
           startKind: intent?.kind ?? null,
+          recording: isRecording,
           job,
           actionName: actions.find(({ id }) => id === job?.actionId)?.name || job?.name || job?.actionId || '',
           t,
@@ -144,7 +145,7 @@ export function ActivityPage() {
       {isRecording && (
         <ActivityRecordingSection
           name={job?.name || draft.name}
-          homing={machineState === 'homing'}
+          state={actionRuntimeStatusLabel(machineState, t)}
           trajectory={curves.recordingCurves}
         />
       )}

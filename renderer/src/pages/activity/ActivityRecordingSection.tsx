@@ -5,19 +5,20 @@ import type { ActionTrajectory } from './actionTrajectory'
 
 interface ActivityRecordingSectionProps {
   name: string
-  homing: boolean
+  /** What the arm does with it now. */
+  state: string
   trajectory: ActionTrajectory | null
 }
 
 /** What has been recorded so far. */
-export function ActivityRecordingSection({ name, homing, trajectory }: ActivityRecordingSectionProps) {
+export function ActivityRecordingSection({ name, state, trajectory }: ActivityRecordingSectionProps) {
   const t = useT()
   const lastTime = trajectory?.timestamps.at(-1)
   return (
     <PanelCard className="activity-recording">
       <div className="activity-recording__figures">
         <p role="status">
-          <span>{t(homing ? 'activity.actions.state.homing' : 'activity.actions.state.recording')}</span>
+          <span>{state}</span>
           <strong>{name}</strong>
         </p>
         <strong className="activity-recording__duration">

@@ -17,6 +17,7 @@ const status = (machine_state: string | null, input: Partial<Input> = {}) =>
     readiness: 'connected',
     setupDone: true,
     startKind: null,
+    recording: false,
     job: null,
     actionName: 'Wave',
     t,
@@ -36,6 +37,7 @@ test.each<[string | null, Partial<Input>, string, string | null]>([
   ['homing', {}, 'Homing…', 'Stop current action'],
   ['busy', {}, 'Running', 'Stop current action'],
   ['stopping', {}, 'Stopping', 'Stop current action'],
+  ['stopping', { recording: true }, 'Stopping', 'Stop recording'],
   // Nothing that was not confirmed just now takes the stop away, or calls the arm ready.
   ['idle', { confirmed: false }, 'Action runtime unavailable', 'Stop'],
   [null, { confirmed: false }, 'Action runtime unavailable', 'Stop'],

@@ -15,6 +15,8 @@ interface StatusInput {
   readiness: ActionReadinessKind
   setupDone: boolean
   startKind: 'recording' | 'playback' | null
+  /** The arm records, or comes to rest after it. */
+  recording: boolean
   job: ActionJob | null
   actionName: string
   t: Translator
@@ -75,7 +77,7 @@ export function buildActivityRuntimeStatusViewModel(input: StatusInput): Activit
       const body = t('activity.actions.readiness.unavailable.body')
       return { ...MOVING, tone: ARM_TONES.unknown, title, body, stopLabel: t('activity.actions.stopCurrent') }
     }
-    return { ...MOVING, title, ...workText(input, state), stopLabel: stopLabel(state, t) }
+    return { ...MOVING, title, ...workText(input, state), stopLabel: stopLabel(input, state) }
   }
   if (loading) {
     const stopLabel = !runtime && wasAtWork ? t('activity.actions.stopCurrent') : null
@@ -124,13 +126,15 @@ const RESTING = {
 }
 const MOVING = { ...RESTING, tone: ARM_TONES.live } as const
 
-function stopLabel(state: string, t: Translator) {
-  if (state === 'recording') return t('activity.actions.stopRecording')
+function stopLabel({ recording, t }: StatusInput, state: string) {
+  // The button keeps its words and its width while its press takes effect.
+  if (state === 'recording' || (recording && state === 'stopping')) return t('activity.actions.stopRecording')
   return t(state === 'playing_back' ? 'activity.actions.stopPlayback' : 'activity.actions.stopCurrent')
 }
 
-function workText({ job, actionName, t }: StatusInput, state: string) {
+function workText({ job, actionName, recording, t }: StatusInput, state: string) {
   if (state === 'recording') return { body: t('activity.actions.recordingActiveHint') }
+  if (recording && state === 'stopping') return { body: t('activity.actions.alert.recordStopSent') }
   if (state === 'homing') return { body: t('activity.actions.homingHint') }
   if (state !== 'playing_back') return { body: t('activity.actions.runtimeBusy') }
   const { mode = 'once' } = job ?? {}

@@ -9,7 +9,6 @@ import {
 import { confirmedInTime, insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { type AsyncAction, type AsyncActionResult, useAsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useT } from '../../shared/i18n'
 import { useActionToastFeedback } from '../../shared/kit/toast'
 import type { ActionRuntimeObservation } from './useActionRuntime'
 import { KIND_BY_STATE, type useObservedActionJob } from './useObservedActionJob'
@@ -23,13 +22,6 @@ interface PendingActionIntent {
   settledAt: number | null
   /** Empty while the backend has not named the job. */
   jobId: string
-}
-
-interface StopRequest {
-  jobId: string
-  send: () => Promise<unknown>
-  /** What the state of the arm does not tell. */
-  outcome?: string
 }
 
 /** How long the runtime may stay idle after it has accepted a start. */
@@ -50,7 +42,6 @@ interface Dependencies {
 
 /** Starts the arm, stops it and lets it go. A stop waits for nothing else that is under way. */
 export function useArmWork({ action, runtime, jobs }: Dependencies) {
-  const t = useT()
   const { snapshot, error: readError } = runtime.observation
   const [intent, setIntent] = useState<PendingActionIntent | null>(null)
   const stopWanted = useRef(false)
@@ -59,7 +50,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   const [stoppedWork, setStoppedWork] = useState('')
   const stopping = useAsyncAction()
   const releasing = useAsyncAction()
-  useActionToastFeedback(stopping.errorNotice, stopping.message, { key: 'activity-stop-feedback' })
+  useActionToastFeedback(stopping.errorNotice, '', { key: 'activity-stop-feedback' })
   useActionToastFeedback(releasing.errorNotice, '', { key: 'activity-release-feedback' })
 
   const work = intent ? 'start' : `${snapshot?.machineState} ${snapshot?.job.id}`
@@ -122,12 +113,12 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     }
   }
 
-  async function sendStop({ jobId, send, outcome }: StopRequest) {
+  async function sendStop({ jobId, send }: ReturnType<typeof stopRequest>) {
     let answer: unknown = null
     lastStop.current = { at: performance.now(), underWay: true }
     await stopping.run(async () => {
       answer = await insistOnStop(`action ${jobId}`, send, () => isEnding(jobId))
-    }, outcome)
+    })
     lastStop.current = { at: performance.now(), underWay: false }
     runtime.awaitTruth()
     void runtime.refresh()
@@ -144,15 +135,14 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   }
 
   /** By its id, once the work has one: a stop that comes late must not meet what follows. */
-  function stopRequest(): StopRequest {
+  function stopRequest() {
     const { machineState = '', job } = snapshot ?? {}
     // What was last seen may be over by now, and something else under way.
     const jobId = intent || readError ? '' : (job?.id ?? '')
     const observedKind = jobs.observed?.job.id === jobId ? jobs.observed?.kind : undefined
     const kind = KIND_BY_STATE[machineState] ?? observedKind
     if (jobId && kind === 'recording') {
-      const outcome = t('activity.actions.alert.recordStopSent')
-      return { jobId, send: () => api.stopActionRecording(jobId), outcome }
+      return { jobId, send: () => api.stopActionRecording(jobId) }
     }
     if (jobId && kind === 'playback') {
       return { jobId, send: () => api.stopActionPlayback(jobId) }
