@@ -43,24 +43,21 @@ export function SavedRecording({ recording, datasets, onLook, onOpen }: SavedRec
     }
   }, [saving])
 
-  if (!dataset) {
-    return (
-      <p className="notice recording-saved" role="status">
-        {t(saving ? 'collection.stage.guidance.finalizing' : 'collection.saved.none')}
-      </p>
-    )
-  }
   return (
-    <div className="notice recording-saved" data-tone="good" role="status">
+    <div className="notice recording-saved" data-tone={dataset && 'good'} role="status">
       <p>
-        {t('collection.saved.some', {
-          name: datasetDisplayName(dataset),
-          count: datasetEpisodeCount(dataset) ?? t('common.unknown'),
-        })}
+        {dataset
+          ? t('collection.saved.some', {
+              name: datasetDisplayName(dataset),
+              count: datasetEpisodeCount(dataset) ?? t('common.unknown'),
+            })
+          : t(saving ? 'collection.stage.guidance.finalizing' : 'collection.saved.none')}
       </p>
-      <Button variant="secondary" compact onClick={() => onOpen(datasetRecordId(dataset))}>
-        {t('collection.saved.open')}
-      </Button>
+      {dataset && (
+        <Button variant="secondary" compact onClick={() => onOpen(datasetRecordId(dataset))}>
+          {t('collection.saved.open')}
+        </Button>
+      )}
     </div>
   )
 }
