@@ -51,7 +51,6 @@ import { useStoppedRuns } from './useStoppedRuns'
 import '../../styles/run.css'
 
 const TASK_NOTICE_MS = 6000
-const FAILURE_TOAST_KEY = 'run:failed'
 
 /** Puts a trained policy on the arm. Nobody knows what it will do, so its state and its stop come first. */
 export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
@@ -84,7 +83,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
 
   useHeldScreen({ held: atWork, task: 'navigationGuard.task.run', quitReason: 'run', stop: work.stop })
   useIdleCameraPreviewRelease(data !== null && previewsEnabled && !atWork)
-  useRunFailureToasts(runs)
+  useRunFailureToasts(runs, activeId)
   useWorkflowErrorToast(
     // What is said beside the state needs no second place.
     action.errorNotice ?? (state.failure ? null : work.channelError),
@@ -94,11 +93,8 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
 
   const { setError } = action
   useEffect(() => {
-    if (!activeId) return
     // The start that seemed to fail has arrived.
-    setError('')
-    // What ended the run before would be read as the trouble of this one.
-    dismissToast(FAILURE_TOAST_KEY)
+    if (activeId) setError('')
   }, [activeId, setError])
 
   const obstacle = runStartObstacle(situation, t)
@@ -316,7 +312,8 @@ function useTaskNotice() {
 }
 
 /** A run that fails before the operator's eyes; one that had failed before is history. */
-function useRunFailureToasts(runs: readonly JsonObject[] | null) {
+function useRunFailureToasts(runs: readonly JsonObject[] | null, activeId: string) {
+  const lastKey = useRef('')
   const statuses = useRef(new Map<string, string>())
   useEffect(() => {
     for (const run of runs ?? []) {
@@ -325,9 +322,15 @@ function useRunFailureToasts(runs: readonly JsonObject[] | null) {
       statuses.current.set(id, status)
       const isNews = before !== undefined && !RUN_TERMINAL_STATUSES.includes(before)
       const failure = isNews && (status === 'failed' || status === 'error') && describeTaskErrorNotice(run)
-      if (failure) pushErrorToast(failure, { key: FAILURE_TOAST_KEY })
+      if (!failure) continue
+      lastKey.current = `run:failed:${id}`
+      pushErrorToast(failure, { key: lastKey.current })
     }
   }, [runs])
+  useEffect(() => {
+    // What ended the run before would be read as the trouble of this one.
+    if (activeId) dismissToast(lastKey.current)
+  }, [activeId])
 }
 
 function useWorkflowErrorToast(error: ReturnType<typeof useAsyncAction>['errorNotice'], logPath: string) {
