@@ -59,12 +59,12 @@ export function DataPage() {
   const merge = useDatasetMergeWorkspace({
     action,
     datasets,
-    onCreated: (dataset) => openCreated(dataset, t('data.alert.merged')),
+    onCreated: (dataset, isAwaited) => openCreated(dataset, t('data.alert.merged'), isAwaited),
   })
   const deletion = useDatasetDeletion({
     action,
     onDeleted(id) {
-      if (id === selectedId) openDataset('')
+      setSelectedId((shown) => (shown === id ? '' : shown))
       void reloadSilently()
     },
   })
@@ -80,11 +80,11 @@ export function DataPage() {
     setListReturned(false)
   }
 
-  /** A new dataset opens as soon as the list has it. */
-  function openCreated(dataset: JsonObject, message: string) {
+  /** A new dataset opens as soon as the list has it, unless its operator has gone on to something else. */
+  function openCreated(dataset: JsonObject, message: string, isAwaited: boolean) {
     showActionSuccess(message)
     const id = datasetRecordId(dataset)
-    if (id) openDataset(id)
+    if (id && isAwaited) openDataset(id)
     void reloadSilently()
   }
 

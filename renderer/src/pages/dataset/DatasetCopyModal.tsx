@@ -42,7 +42,6 @@ export function DatasetCopyModal({
     <Modal
       title={title}
       hint={hint}
-      dismissible={!busy}
       onClose={copy.close}
       footer={
         <>

@@ -21,7 +21,7 @@ export function DatasetDeleteModal({ dataset, busy, onClose, onConfirm }: Datase
       onClose={onClose}
       onConfirm={onConfirm}
       busy={busy}
-      // Whoever is deleting can no longer turn back.
+      dismissible
       confirmTone="danger"
       confirmIcon={<Trash2 aria-hidden />}
       confirmLabel={t('common.delete')}

@@ -46,7 +46,7 @@ interface DatasetDetailProps {
   view: EpisodeView
   onViewChange: (view: EpisodeView) => void
   reloadDatasets: () => unknown
-  onOpenCreated: (dataset: JsonObject, message: string) => unknown
+  onOpenCreated: (dataset: JsonObject, message: string, isAwaited: boolean) => unknown
   onBack: () => void
   onTrain: () => void
   onShare: () => void
@@ -111,7 +111,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
   const repairCopy = useDatasetCopy({
     datasets,
     create: (dataset_name) => api.repairDataset(datasetId, { dataset_name }),
-    onCreated: (copy) => onOpenCreated(copy, t('data.alert.repaired')),
+    onCreated: (copy, isAwaited) => onOpenCreated(copy, t('data.alert.repaired'), isAwaited),
   })
   const batch = useDatasetBatchDeleteWorkspace({
     datasetId,
@@ -119,7 +119,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
     episodes,
     listed: list.listed,
     datasets,
-    onCreatedCopy: (copy) => onOpenCreated(copy, t('data.batchDelete.success')),
+    onCreatedCopy: (copy, isAwaited) => onOpenCreated(copy, t('data.batchDelete.success'), isAwaited),
   })
 
   const episode = shownEpisode(replay.record, datasetId, episodes, list.listed, selectedEpisodeKey)

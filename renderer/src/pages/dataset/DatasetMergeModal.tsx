@@ -18,7 +18,6 @@ export function DatasetMergeModal({ merge }: { merge: ReturnType<typeof useDatas
       hint={t('data.merge.hint')}
       size="wide"
       className="merge-dialog"
-      dismissible={!busy}
       onClose={merge.close}
       footer={
         <>

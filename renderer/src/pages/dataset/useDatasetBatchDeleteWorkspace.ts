@@ -11,7 +11,7 @@ interface BatchDeleteOptions {
   listed: readonly Episode[]
   /** Those whose names are taken. */
   datasets: readonly JsonObject[]
-  onCreatedCopy: (dataset: JsonObject, name: string) => unknown
+  onCreatedCopy: (dataset: JsonObject, isAwaited: boolean) => unknown
 }
 
 /** Leaves episodes out of a copy: they are marked one by one, and the dataset itself keeps them. */
@@ -31,9 +31,9 @@ export function useDatasetBatchDeleteWorkspace(options: BatchDeleteOptions) {
         episode_indices: [...selectedIndices].sort((one, other) => one - other),
         dataset_name,
       }),
-    onCreated(dataset, name) {
+    onCreated(dataset, isAwaited) {
       setMarked(null)
-      onCreatedCopy(dataset, name)
+      onCreatedCopy(dataset, isAwaited)
     },
   })
 

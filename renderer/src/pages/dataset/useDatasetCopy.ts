@@ -1,13 +1,14 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { describeApiError, type JsonObject } from '../../shared/api'
+import { showActionFailure } from './dataActionFeedback'
 import { makeDataset } from './readDatasets'
 
 interface DatasetCopyOptions {
   /** Those that there are already. */
   datasets: readonly JsonObject[]
   create: (name: string) => Promise<unknown>
-  /** Told the new dataset's record, which may be empty. */
-  onCreated: (dataset: JsonObject, name: string) => unknown
+  /** Told the new dataset's record, which may be empty, and whether somebody still waits for it. */
+  onCreated: (dataset: JsonObject, isAwaited: boolean) => unknown
 }
 
 export type DatasetCopy = ReturnType<typeof useDatasetCopy>
@@ -17,18 +18,21 @@ export function useDatasetCopy({ datasets, create, onCreated }: DatasetCopyOptio
   const [name, setName] = useState<string | null>(null)
   const [error, setError] = useState('')
   const [busy, setBusy] = useState(false)
+  const isAwaited = useRef(false)
 
   async function submit() {
     const submitted = name?.trim()
     if (busy || !submitted) return
+    isAwaited.current = true
     setBusy(true)
     setError('')
     try {
       const dataset = await makeDataset(submitted, datasets, () => create(submitted))
-      setName(null)
-      onCreated(dataset, submitted)
+      if (isAwaited.current) setName(null)
+      onCreated(dataset, isAwaited.current)
     } catch (failure) {
-      setError(describeApiError(failure))
+      if (isAwaited.current) setError(describeApiError(failure))
+      else showActionFailure(failure)
     } finally {
       setBusy(false)
     }
@@ -43,7 +47,11 @@ export function useDatasetCopy({ datasets, create, onCreated }: DatasetCopyOptio
       setError('')
       setName(proposedName)
     },
-    close: () => !busy && setName(null),
+    /** A copy under way goes on. */
+    close() {
+      isAwaited.current = false
+      setName(null)
+    },
     rename: setName,
     submit,
   }

@@ -21,7 +21,8 @@ export function useDatasetDeletion({ action, onDeleted }: { action: AsyncAction;
         async () => !(await isListed(id)),
       )
     if (!(await action.run(deletion, t('data.alert.deleted')))) return
-    setTarget(null)
+    // By now, the dialog may ask about another dataset.
+    setTarget((asked) => (asked === target ? null : asked))
     onDeleted(id)
   }
 

@@ -18,7 +18,7 @@ import { makeDataset } from './readDatasets'
 interface DatasetMergeOptions {
   action: AsyncAction
   datasets: readonly JsonObject[]
-  onCreated: (dataset: JsonObject) => unknown
+  onCreated: (dataset: JsonObject, isAwaited: boolean) => unknown
 }
 
 /** Joins datasets into a new one, in the order in which they were chosen. */
@@ -31,6 +31,7 @@ export function useDatasetMergeWorkspace({ action, datasets, onCreated }: Datase
   const [refusedName, setRefusedName] = useState<string | null>(null)
   const [breakdowns, setBreakdowns] = useState<Readonly<Record<string, DatasetTaskBreakdown[] | null>>>({})
   const asked = useRef(new Set<string>())
+  const isAwaited = useRef(false)
 
   const items = datasetMergeModalItems(datasets, t)
   const selectable = items.filter(({ disabledReason }) => !disabledReason)
@@ -58,19 +59,20 @@ export function useDatasetMergeWorkspace({ action, datasets, onCreated }: Datase
     const dataset_name = name.trim()
     const source_dataset_ids = selectedIds.filter((id) => selected.some((item) => item.id === id))
     let merged: JsonObject | null = null
+    isAwaited.current = true
     await action.run(async () => {
       try {
         merged = await makeDataset(dataset_name, datasets, () =>
           api.mergeDatasets({ source_dataset_ids, dataset_name }),
         )
       } catch (error) {
-        if (!inlineNameConflictMessage(error, dataset_name)) throw error
+        if (!isAwaited.current || !inlineNameConflictMessage(error, dataset_name)) throw error
         setRefusedName(dataset_name)
       }
     })
     if (!merged) return
-    setOpen(false)
-    onCreated(merged)
+    if (isAwaited.current) setOpen(false)
+    onCreated(merged, isAwaited.current)
   }
 
   return {
@@ -82,7 +84,11 @@ export function useDatasetMergeWorkspace({ action, datasets, onCreated }: Datase
       setName(uniqueDatasetName(t('collection.form.datasetNameDefault'), datasets))
       setOpen(true)
     },
-    close: () => setOpen(false),
+    /** A merge under way goes on. */
+    close() {
+      isAwaited.current = false
+      setOpen(false)
+    },
     items,
     selectable: selectable.length,
     selected,

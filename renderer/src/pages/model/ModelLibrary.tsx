@@ -155,7 +155,7 @@ function ModelGrid({
     )
     if (!done) return
     pushToast(t('model.manage.deleted'))
-    setDeleted(null)
+    setDeleted((asked) => (asked === deleted ? null : asked))
     void refreshModelsSilently()
   }
 
@@ -218,6 +218,7 @@ function ModelGrid({
           confirmIcon={<Trash2 aria-hidden />}
           confirmTone="danger"
           busy={action.busy}
+          dismissible
           onClose={() => setDeleted(null)}
           onConfirm={confirmDeletion}
         >

@@ -37,6 +37,7 @@ export function ModelTrainingJobConfirmModal({ action, target, busy, ...handlers
       confirmIcon={action === 'stop' ? <Square aria-hidden /> : <Trash2 aria-hidden />}
       confirmTone="danger"
       busy={busy}
+      dismissible
       {...handlers}
     >
       <p className="model-summary">

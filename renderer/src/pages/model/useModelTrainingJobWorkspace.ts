@@ -220,7 +220,7 @@ export function useModelTrainingJobWorkspace({ action, lists }: ModelTrainingJob
     )
     if (!done) return
     if (!isStop) setLogsOpen(false)
-    setConfirmation(null)
+    setConfirmation((asked) => (asked === confirmation ? null : asked))
     void reloadSilently(mode)
   }
 

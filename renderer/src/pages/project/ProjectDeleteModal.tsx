@@ -40,6 +40,7 @@ export function ProjectDeleteModal({ project, step, busy, onClose, onConfirm }: 
       confirmTone="danger"
       confirmIcon={<Trash2 aria-hidden />}
       busy={busy}
+      dismissible
       onClose={onClose}
       onConfirm={onConfirm}
     >

@@ -12,7 +12,10 @@ interface ConfirmDialogProps
   confirmIcon?: ReactNode
   confirmTone?: 'primary' | 'danger'
   cancelLabel?: string
-  /** While it is busy there is nothing to cancel any more, unless the caller says that turning back still helps. */
+  /**
+   * While it is busy there is nothing to cancel any more, unless the caller says that turning back still helps. Long work
+   * goes on behind a dialog that is `dismissible` all the same.
+   */
   cancelDisabled?: boolean
   busy?: boolean
   disabled?: boolean
