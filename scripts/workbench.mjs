@@ -64,6 +64,7 @@ function olderStart(port) {
 /** Stops here when another program, or an open workbench, holds the backend's port. */
 export async function refuseBusyPort(environment = process.env) {
   const port = portOf(environment)
+  if (port > 65_535) giveUp(`WEBUI_DESKTOP_BACKEND_PORT is ${port}, and a port is 65535 at most.`)
   if (!(await somebodyListens(port))) return
   const owner = portOwner(port)
   // Another user's workbench would let this one in, to its arms and data.
