@@ -207,7 +207,7 @@ export function ActivityPage() {
           busy={action.busy}
         >
           <p className="activity-delete">
-            <strong>{deletion.target.name}</strong>
+            <strong className="clamped">{deletion.target.name}</strong>
             <small>{t('activity.actions.standalone')}</small>
           </p>
         </ConfirmDialog>

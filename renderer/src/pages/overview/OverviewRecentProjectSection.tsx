@@ -30,8 +30,12 @@ export function OverviewRecentProjectSection({ project, busy, onContinue }: Over
   return (
     <PanelCard className="overview-recent">
       <p className="overview-recent__kicker">{t('overview.lastProject')}</p>
-      <h2>{name}</h2>
-      <p className="overview-recent__description">{description}</p>
+      <h2 className="clamped" title={name}>
+        {name}
+      </h2>
+      <p className="overview-recent__description clamped" title={description}>
+        {description}
+      </p>
       <div className="overview-recent__chips">
         <ProjectPurposeChip purpose={purpose} />
         {chips.map((chip) => (

@@ -35,7 +35,7 @@ export function ProjectDeleteModal({ project, step, busy, onClose, onConfirm }: 
   return (
     <ConfirmDialog
       title={texts.title}
-      hint={texts.hint}
+      hint={<span className="clamped">{texts.hint}</span>}
       confirmLabel={texts.confirmLabel}
       confirmTone="danger"
       confirmIcon={<Trash2 aria-hidden />}
@@ -45,8 +45,8 @@ export function ProjectDeleteModal({ project, step, busy, onClose, onConfirm }: 
       onConfirm={onConfirm}
     >
       <div className="project-delete__summary">
-        <strong>{name}</strong>
-        <p>{description}</p>
+        <strong className="clamped">{name}</strong>
+        <p className="clamped">{description}</p>
         <small>
           {t('projects.card.deleteMeta', {
             model: robotModel || '—',

@@ -55,7 +55,9 @@ function ProjectCard({
   return (
     <PanelCard as="article" className="project-card">
       <header className="project-card__header">
-        <h2>{name}</h2>
+        <h2 className="clamped" title={name}>
+          {name}
+        </h2>
         {id && (
           // biome-ignore lint/a11y/useSemanticElements: two buttons are no set of fields.
           <div className="project-card__actions" role="group" aria-label={t('projects.card.actions')}>
@@ -69,7 +71,9 @@ function ProjectCard({
         )}
       </header>
       <ProjectPurposeChip purpose={purpose} />
-      <p className="project-card__description">{description}</p>
+      <p className="project-card__description clamped" title={description}>
+        {description}
+      </p>
       <div className="project-card__meta">
         {robotModel && <span className="project-chip">{robotModel}</span>}
         {purpose === 'action_playback' && (

@@ -13,7 +13,11 @@ export function WorkspaceAssetsSection({ assets }: { assets: WorkspaceAssetsView
             <dt>{label}</dt>
             <dd>
               <strong>{value}</strong>
-              {meta && <small>{meta}</small>}
+              {meta && (
+                <small className="clamped" title={meta}>
+                  {meta}
+                </small>
+              )}
             </dd>
           </div>
         ))}

@@ -15,7 +15,9 @@ export function WorkspaceCloudCard({ cloud }: { cloud: WorkspaceCloudCardViewMod
         <div key={label} className="workspace-cloud__row">
           <div>
             <strong>{label}</strong>
-            <p>{line}</p>
+            <p className="clamped" title={line}>
+              {line}
+            </p>
           </div>
           <a
             className="button"

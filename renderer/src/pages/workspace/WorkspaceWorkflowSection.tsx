@@ -22,7 +22,9 @@ export function WorkspaceWorkflowSection({ workflow }: { workflow: WorkspaceWork
       <div className="workspace-next">
         <h3>{t('workspace.next')}</h3>
         <strong>{nextTitle}</strong>
-        <p>{nextDescription}</p>
+        <p className="clamped" title={nextDescription}>
+          {nextDescription}
+        </p>
         <div className="workspace-card__actions">
           <a
             className="button workspace-next__primary"

@@ -26,7 +26,11 @@ interface InlineEditableValueProps {
 /** A value that becomes a small editor where it stands. */
 export function InlineEditableValue({
   value,
-  display = (text) => <strong>{text}</strong>,
+  display = (text) => (
+    <strong className="clamped" title={text}>
+      {text}
+    </strong>
+  ),
   ariaLabel,
   editLabel,
   saveLabel,
