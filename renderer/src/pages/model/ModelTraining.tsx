@@ -63,6 +63,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
   const metrics = trainingLossMetricsFromEvidence(evidence?.detail, job, evidence?.logs)
   const jobsLoading = lists.local.loading || lists.cloud.loading
   const entries = trainingHistoryEntries(lists.local.jobs, lists.cloud.jobs)
+  const isToldByForm = form.obstacle !== '' && [form.unread, form.unavailable].includes(form.obstacle)
   const current = target && job && buildTrainingCurrentJobViewModel(job, target.mode, metrics, t)
   return (
     <div className="training">
@@ -70,7 +71,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
       <TrainingFormSection
         form={form}
         loading={!page.data}
-        onRetry={() => page.reload({ silent: true })}
+        onRetry={() => Promise.all([page.reload({ silent: true }), form.readGpusAgain()])}
         busy={action.busy && !jobs.confirmation && !form.savingHardware}
         isNext={!current?.runHref}
         onOpenCloudAuth={onOpenCloudAuth}
@@ -80,7 +81,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
         <TrainingCurrentJobSection
           viewModel={current}
           loading={jobsLoading || !page.data}
-          obstacle={form.obstacle}
+          obstacle={isToldByForm ? t('common.unavailable') : form.obstacle}
           idleTrainSteps={form.trainSteps}
           busy={action.busy}
           canRefresh={jobs.canRefresh}

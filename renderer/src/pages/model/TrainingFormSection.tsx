@@ -34,7 +34,6 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
     window.location.hash = form.datasetId ? `#/data?dataset_id=${encodeURIComponent(form.datasetId)}` : '#/data'
   }
   if (loading) return <TrainingFormSkeleton />
-  const unread = data.warnings.find(({ key }) => key === 'datasets' || key === 'computeHardware')
   return (
     <PanelCard className="training-form">
       <CardHeader title={t('model.config')}>
@@ -42,9 +41,9 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
           {t('model.backToData')}
         </button>
       </CardHeader>
-      {unread && (
+      {form.unread && (
         <div className="training-form__unread">
-          <ErrorNotice error={unread.message} />
+          <ErrorNotice error={form.unread} />
           <Button variant="secondary" compact icon={<RefreshCw aria-hidden />} onClick={() => onRetry()}>
             {t('common.refresh')}
           </Button>

@@ -154,6 +154,7 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
       !cloudModels.some((model) => cloudTrainingModelPolicy(model) === 'act'))
   const jobsError = needsCloud ? lists.cloud.error && t('common.apiUnavailable') : lists.local.error
   const locked = lists.local.loading || observed !== null
+  const warningOf = (...keys: string[]) => data.warnings.find(({ key }) => keys.includes(key))?.message ?? ''
   const obstacle = trainingStartObstacle(
     {
       mode,
@@ -161,7 +162,7 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
       jobsError,
       catalogUnavailable,
       dataset,
-      datasetsError: data.warnings.find(({ key }) => key === 'datasets')?.message ?? '',
+      datasetsError: warningOf('datasets'),
       trainSteps,
       batchSizeValid,
       hardware,
@@ -284,6 +285,9 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
     lacksCredits,
     signInRequired: needsCloud && sessionReady && !authenticated,
     policiesUnavailable: catalogUnavailable,
+    /** Why there may be less to choose from than there is; else empty. */
+    unread: warningOf('datasets', 'computeHardware', ...(needsCloud ? ['cloudModels'] : [])) || gpus.error,
+    readGpusAgain: () => gpus.reload({ silent: true }),
     /** What of the backend or the cloud stands in the way. */
     unavailable: jobsError || (catalogUnavailable ? t('common.apiUnavailable') : ''),
     obstacle,
