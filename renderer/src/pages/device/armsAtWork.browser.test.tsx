@@ -274,9 +274,13 @@ test.each([
   { unread: 'GET /api/projects/active', how: 'hangs', answer: () => later().answer, after: '' },
 ])('an arm that is held can be released while $unread $how', async ({ unread, answer, after }) => {
   answers[unread] = answer
-  answers['GET /api/setup/verify-motion/latest'] = { session: { ...MOVING, status: 'damped_hold' } }
-  answers['GET /api/setup/verify-motion/v1'] = { ...MOVING, status: 'damped_hold' }
-  answers['POST /api/setup/verify-motion/v1/confirm-release'] = { ...MOVING, status: 'released', released: true }
+  let session: object = { ...MOVING, status: 'damped_hold' }
+  answers['GET /api/setup/verify-motion/latest'] = () => ({ session })
+  answers['GET /api/setup/verify-motion/v1'] = () => session
+  answers['POST /api/setup/verify-motion/v1/confirm-release'] = () => {
+    session = { ...MOVING, status: 'released', released: true }
+    return session
+  }
   connectBackend(answers)
   await render(<DevicePage />)
   const release = button('Arm is home, confirm release')
