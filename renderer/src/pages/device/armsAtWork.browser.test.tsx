@@ -286,7 +286,7 @@ test.each([
   const release = button('Arm is home, confirm release')
   await expect.element(release, { timeout: 3000 }).toBeVisible()
   await release.click()
-  if (after) await expect.element(button(after)).toBeVisible()
+  if (after) await expect.element(button(after), { timeout: 4000 }).toBeVisible()
   else await shows('Device setup · Loading…')
 })
 

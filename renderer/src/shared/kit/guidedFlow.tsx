@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Modal, type ModalProps } from './Modal'
+import { ProgressBar } from './ProgressBar'
 
 interface GuidedFlowStep {
   current: number
@@ -30,16 +31,7 @@ function GuidedFlowStepBar({ current, total, label }: GuidedFlowStep) {
   const percent = Math.min(100, Math.max(0, (current / total) * 100))
   return (
     <div className="flow-step">
-      <div
-        className="progress-bar"
-        role="progressbar"
-        aria-label={label}
-        aria-valuemin={1}
-        aria-valuemax={total}
-        aria-valuenow={current}
-      >
-        <div style={{ inlineSize: `${percent}%` }} />
-      </div>
+      <ProgressBar label={label} percent={percent} count={{ now: current, first: 1, last: total }} />
       <strong>{label}</strong>
       <span>
         {current} / {total}

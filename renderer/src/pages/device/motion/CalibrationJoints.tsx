@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react'
 import { useT } from '../../../shared/i18n'
+import { ProgressBar } from '../../../shared/kit/ProgressBar'
 import { MovingArmDrawing } from '../drawings/MovingArmDrawing'
 import type { CalibrationRow } from './calibrationStepViewModel'
 
@@ -40,19 +41,14 @@ function JointRow({ joint: { jointIndex, labelKey, state, travel } }: { joint: C
         {jointIndex}. {name}
       </span>
       {travel ? (
-        <span className="calibration-joints__travel">
-          <span
-            className="progress-bar"
-            role="progressbar"
-            aria-label={`${name} ${travel.travel} / ${travel.required}`}
-            aria-valuemin={0}
-            aria-valuemax={travel.required}
-            aria-valuenow={Math.min(travel.travel, travel.required)}
-          >
-            <span style={{ inlineSize: `${travel.percent}%` }} />
-          </span>
+        <div className="calibration-joints__travel">
+          <ProgressBar
+            label={`${name} ${travel.travel} / ${travel.required}`}
+            percent={travel.percent}
+            count={{ now: Math.min(travel.travel, travel.required), first: 0, last: travel.required }}
+          />
           {travel.travel} / {travel.required}
-        </span>
+        </div>
       ) : null}
       <span className="calibration-joints__state">
         {state === 'complete' && <Check aria-hidden />}

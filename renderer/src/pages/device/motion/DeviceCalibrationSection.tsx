@@ -4,6 +4,7 @@ import { deviceCalibrationGuideUrl } from '../../../shared/device/guides'
 import { useT } from '../../../shared/i18n'
 import { Button } from '../../../shared/kit/Button'
 import { ErrorNotice } from '../../../shared/kit/layout'
+import { ProgressBar } from '../../../shared/kit/ProgressBar'
 import { DeviceStepFooter } from '../steps/DeviceStepFooter'
 import { DeviceStepHeading } from '../steps/DeviceStepHeading'
 import { visibleSetupSteps } from '../steps/deviceSteps'
@@ -56,9 +57,7 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
           >
             {running.stages.length > 0 && <CalibrationStages stages={running.stages} />}
             {running.progressPercent !== null && (
-              <div className="progress-bar" aria-hidden>
-                <div style={{ inlineSize: `${running.progressPercent}%` }} />
-              </div>
+              <ProgressBar label={running.state.label} percent={running.progressPercent} />
             )}
           </ArmsPanel>
         )}
