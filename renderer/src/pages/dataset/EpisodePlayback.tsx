@@ -76,7 +76,7 @@ export function EpisodePlayback({
           <div>
             <h3>{t('data.robotReplay.title')}</h3>
             <p>{t('data.robotReplay.description')}</p>
-            {taskText && <small>{taskText}</small>}
+            {taskText && <small className="clamped">{taskText}</small>}
           </div>
           {canReplay && (
             <Button variant="secondary" icon={<Play aria-hidden />} disabled={busy} onClick={() => onReplay()}>

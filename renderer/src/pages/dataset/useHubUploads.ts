@@ -36,7 +36,7 @@ export function useHubUploads(datasets: readonly JsonObject[], onSeen: (job: Jso
       const id = hfJobId(job)
       const isOvertaken = () => known.current.get(id) !== job
       try {
-        const seen = { dataset_id: hfJobDatasetId(job), ...(await readJob(api.getHuggingFaceUploadJob, id)) }
+        const seen = { ...job, ...(await readJob(api.getHuggingFaceUploadJob, id)) }
         if (isOvertaken()) return
         keep(seen)
         tell.current(seen)

@@ -49,7 +49,7 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
   const work = useObservedWork({
     watchedId: watched ? shareJobId(watched.job) : '',
     read: (id) => readJob(api.getModelShareJob, id),
-    onSeen: (job) => watched && take(watched.modelId, job),
+    onSeen: (job) => watched && take(watched.modelId, { ...watched.job, ...job }),
   })
 
   function take(modelId: string, job: JsonObject) {
