@@ -43,6 +43,7 @@ export function SavedRecording({ recording, datasets, onLook, onOpen }: SavedRec
     }
   }, [saving])
 
+  if (saving && !expected) return null // Nobody can tell.
   return (
     <div className="notice recording-saved" data-tone={dataset && 'good'} role="status">
       <p>
