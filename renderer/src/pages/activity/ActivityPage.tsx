@@ -81,7 +81,7 @@ export function ActivityPage() {
       await Promise.all([observation.refresh(), reload()])
       return
     }
-    if (await action.run(() => api.recheckArmConnection(), t('arm.rechecked'))) await reload()
+    if (await action.run(() => api.recheckArmConnection())) await reload()
   }
 
   async function importAction(archive: File) {

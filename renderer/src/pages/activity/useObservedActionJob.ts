@@ -66,6 +66,8 @@ export function useObservedActionJob(runtime: ActionRuntime | null, onEnd: () =>
     /** Takes a job that was started from this screen, so that its failure is told here. */
     follow(kind: ActionJobKind, job: ActionJob) {
       if (!job.id) return
+      // What ended the job before would be read as the trouble of this one.
+      if (observed) dismissToast(toastKey(observed.job.id))
       startedHere.current.add(job.id)
       keep({ kind, job })
     },
