@@ -103,6 +103,8 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     // Whatever its start has answered: it has begun, and only its stop ends it.
     setConfirming(null)
     setError('')
+    // What ended or refused the replay before would be read as the trouble of this one.
+    dismissToast(DATA_ACTION_ERROR_TOAST_KEY)
   }, [armHeld, setError])
 
   async function start() {
