@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { createApplication } from '../application'
 import { createFakeRuntime, type FakeWindow } from '../desktop-runtime/fake-runtime.fixture'
 import { createStartUp } from '../start-up'
+import { freePort } from '../system/free-port.fixture'
 import { createReportReceiver } from './report-receiver.fixture'
 
 test('what a page and a failed start report reaches the services that are configured, and the quit waits for it', async () => {
@@ -29,7 +30,7 @@ test('what a page and a failed start report reaches the services that are config
       // A start that cannot succeed, and names the place that it failed at.
       WEBUI_DESKTOP_BACKEND_REPO_ROOT: join(folder, 'payload'),
       WEBUI_DESKTOP_RUNTIME_PYTHON: join(folder, 'no-python'),
-      WEBUI_DESKTOP_BACKEND_PORT: '0',
+      WEBUI_DESKTOP_BACKEND_PORT: String(await freePort()),
       GA_ENABLED: '1',
       GA_COLLECTION_URL: usage.address,
       GA_MEASUREMENT_ID: 'G-1',
