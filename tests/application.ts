@@ -29,11 +29,17 @@ function read(file: string) {
 
 /** Waits until the page that stays is loaded and the shell calls the backend ready. */
 export async function untilReady(page: Page) {
-  await eventually('a ready backend', async () => {
-    if (!page.url().includes('/renderer/')) return false
-    const status = page.evaluate('window.webui.getBackendStartupStatus()') as Promise<{ ready: boolean }>
-    return status.then(({ ready }) => ready).catch(() => false) // The page may be replaced while it is asked.
-  })
+  let status: { ready: boolean } | null = null
+  try {
+    await eventually('a ready backend', async () => {
+      if (!page.url().includes('/renderer/')) return false
+      // The page may be replaced while it is asked.
+      status = await page.evaluate<{ ready: boolean }>('window.webui.getBackendStartupStatus()').catch(() => null)
+      return status?.ready ?? false
+    })
+  } catch (error) {
+    throw new Error(`No backend became ready: ${JSON.stringify(status)}`, { cause: error })
+  }
 }
 
 /** The shell refuses a reload beside arms at work. Taken back, the guard lets it through. */

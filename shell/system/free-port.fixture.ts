@@ -3,7 +3,8 @@ import { createServer } from 'node:net'
 const PORTS_A_WORKER = 200
 /** Below the ports that the system hands out, so that no connection of another test takes one in between. */
 const FIRST_PORT = 10_000 + (Number(process.env.VITEST_POOL_ID ?? 0) % 100) * PORTS_A_WORKER
-let handedOut = 0
+/** Two runs of the tests side by side have workers of the same number, but begin at other ports. */
+let handedOut = process.pid % PORTS_A_WORKER
 
 /** A port on which nobody listens, and that no other test is given while this one runs. */
 export async function freePort(): Promise<number> {
