@@ -13,8 +13,6 @@ const LOOK_MS = 2500
 /** While it is open whether the arm moves at all. */
 const URGENT_LOOK_MS = 500
 
-export type RunWork = ReturnType<typeof useRunWork>
-
 /** Follows and commands a run. */
 export function useRunWork(marks: StoppedRunMarks) {
   const t = useT()
