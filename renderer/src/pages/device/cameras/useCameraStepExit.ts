@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { api } from '../../../shared/api'
+import { writeOrSee } from '../../../shared/api/writeOrFind'
 import { trackAnalyticsEvent } from '../../../shared/desktop/analytics'
 import { buildDeviceCameraPayload, normalizeDeviceSetupDraft } from '../../../shared/device/setup'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useLeaveTo } from '../../../shared/hooks/useLeaveTo'
 import type { ProjectPurpose } from '../../../shared/project'
-import type { JsonObject } from '../../../shared/records/record'
+import { asRecord, type JsonObject } from '../../../shared/records/record'
 import { openSetupStep, type SetupStep } from '../steps/deviceSteps'
 import type { SetupSaves } from '../steps/useSetupSaves'
 
@@ -29,7 +30,12 @@ export function useCameraStepExit({ action, saves, projectId, purpose, setup, on
   async function continueAfterCameraSetup() {
     if (openStep) return onOpenStep(openStep)
     if (purpose !== 'remote_teleop') return leaveTo('#/data')
-    const success = await action.run(() => api.completeSetup({ follower_only: true }))
+    const success = await action.run(() =>
+      writeOrSee(
+        () => api.completeSetup({ follower_only: true }),
+        async () => asRecord(await api.getSetup()).completed === true,
+      ),
+    )
     trackAnalyticsEvent('config_check_result', { success, follower_only: true, project_id: projectId || undefined })
     if (success) leaveTo('#/remote')
   }

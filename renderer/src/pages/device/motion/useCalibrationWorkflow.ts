@@ -1,6 +1,12 @@
 import { useState } from 'react'
 import { api } from '../../../shared/api'
-import { calibrationJobId } from '../../../shared/device/workflowRecords'
+import { writeOrFind, writeOrSee } from '../../../shared/api/writeOrFind'
+import { deviceSetupReadiness } from '../../../shared/device/deviceGuide'
+import {
+  calibrationJobId,
+  calibrationStepIndex,
+  calibrationWorkflowState,
+} from '../../../shared/device/workflowRecords'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
 import type { JsonObject } from '../../../shared/records/record'
@@ -44,9 +50,19 @@ export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: C
   /** The operator has done what the job waited for. */
   async function confirmStep() {
     if (action.busy) return
-    const id = calibrationJobId(arms.tasks.calibration)
+    const before = arms.tasks.calibration
+    const id = calibrationJobId(before)
+    const stepOf = (job: unknown) => `${calibrationWorkflowState(job)} ${calibrationStepIndex(job)}`
+    const goOn = () =>
+      writeOrFind(
+        () => api.nextCalibration(id),
+        async () => {
+          const job = await api.getCalibration(id)
+          return stepOf(job) === stepOf(before) ? undefined : job
+        },
+      )
     setContinuing(true)
-    await action.run(() => arms.calibration.command(() => api.nextCalibration(id)), t('device.calibration.nextSent'))
+    await action.run(() => arms.calibration.command(goOn), t('device.calibration.nextSent'))
     setContinuing(false)
   }
 
@@ -54,7 +70,9 @@ export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: C
   async function recalibrate() {
     if (action.busy) return
     await action.run(async () => {
-      await api.invalidateCalibrationSetup()
+      await writeOrSee(api.invalidateCalibrationSetup, async () => {
+        return !deviceSetupReadiness(await api.getSetup()).calibration
+      })
       await arms.refresh()
       arms.calibration.keep(null)
       arms.motion.keep(null)

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ApiError, api } from '../../../shared/api'
+import { writeOrFind } from '../../../shared/api/writeOrFind'
 import { releaseArm } from '../../../shared/arms/armStop'
 import { motionVerificationConfirmed } from '../../../shared/device/setupGuard'
 import {
@@ -7,11 +8,12 @@ import {
   sessionZeroCompletedSuccessfully,
   sessionZeroId,
   sessionZeroIsTerminal,
+  sessionZeroNeedsConfirmation,
 } from '../../../shared/device/workflowRecords'
 import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
 import { dismissToast, pushErrorToast, pushToast } from '../../../shared/kit/toast'
-import { asRecord, type JsonObject } from '../../../shared/records/record'
+import { asRecord, firstPresent, type JsonObject } from '../../../shared/records/record'
 import { type ArmsWork, TELEOP_START_ERROR_TOAST_KEY } from './useArmsWork'
 
 interface TeleopOptions {
@@ -82,7 +84,16 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
     const id = sessionZeroId(session)
     awaited.current = { id, stops: arms.stops.current }
     await action.run(
-      () => arms.sessionZero.command(() => api.confirmSessionZero(id)),
+      () =>
+        arms.sessionZero.command(() =>
+          writeOrFind(
+            () => api.confirmSessionZero(id),
+            async () => {
+              const seen = await api.getSessionZero(id)
+              return sessionZeroNeedsConfirmation(seen) ? undefined : seen
+            },
+          ),
+        ),
       t('device.sessionZero.confirmed'),
     )
   }
@@ -112,10 +123,23 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
     void arms.refresh()
   }
 
+  /** The question stays until it is answered, so an answer that was heard must not count as lost. */
+  async function giveVerdict(send: (id: string) => Promise<unknown>, isGiven: (test: JsonObject) => boolean) {
+    const id = motionVerificationId(test)
+    const answer = await writeOrFind(
+      () => send(id),
+      async () => {
+        const seen = asRecord(await api.getMotionVerification(id))
+        return isGiven(seen) ? seen : undefined
+      },
+    )
+    return asRecord(answer)
+  }
+
   async function confirmNormal() {
     if (action.busy) return
     await action.run(async () => {
-      const answer = asRecord(await api.confirmMotionVerification(motionVerificationId(test)))
+      const answer = await giveVerdict(api.confirmMotionVerification, motionVerificationConfirmed)
       if (motionVerificationId(answer) !== motionVerificationId(test) || !motionVerificationConfirmed(answer)) {
         throw new Error(t('device.teleop.confirmNotConfirmed'))
       }
@@ -128,9 +152,11 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
 
   async function acknowledgeFailure() {
     if (action.busy) return
-    const id = motionVerificationId(test)
     const acknowledged = await action.run(async () => {
-      const answer = asRecord(await api.acknowledgeMotionVerificationFailure(id))
+      const answer = await giveVerdict(
+        api.acknowledgeMotionVerificationFailure,
+        (seen) => firstPresent(seen, 'failure_acknowledged', 'failureAcknowledged') === true,
+      )
       await arms.refresh()
       arms.motion.keep(answer)
       arms.calibration.keep(null)
