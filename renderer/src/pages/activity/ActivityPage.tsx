@@ -160,7 +160,7 @@ export function ActivityPage() {
         })}
         placeholder={
           list.data === null ? (
-            <ScreenPlaceholder title={t('nav.activity')} error={list.error} onRetry={list.reload} />
+            <ScreenPlaceholder part title={t('nav.activity')} error={list.error} onRetry={list.reload} />
           ) : null
         }
         error={list.data === null ? '' : list.error}
@@ -191,7 +191,16 @@ export function ActivityPage() {
           size="wide"
           onClose={curves.close}
         >
-          <ActivityActionChartSection trajectory={curves.selectedCurves} />
+          {curves.error && !curves.selectedCurves ? (
+            <ScreenPlaceholder
+              part
+              title={t('activity.actions.jointCurves')}
+              error={curves.error}
+              onRetry={curves.reload}
+            />
+          ) : (
+            <ActivityActionChartSection trajectory={curves.selectedCurves} />
+          )}
         </Modal>
       )}
       {playback.open && <ActivityPlaybackModal playback={playback} locked={locked} />}

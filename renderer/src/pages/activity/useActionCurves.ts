@@ -52,6 +52,9 @@ export function useActionCurves(actions: readonly RecordedAction[], runtime: Act
     /** Null until they are read, and when there are none. */
     selectedCurves:
       live && live.actionId === selectedId ? live.trajectory : recorded.status === 'ready' ? recorded.data : null,
+    /** Why the chosen curves are not there; else empty. */
+    error: recorded.error,
+    reload: recorded.reload,
     recordingCurves: live && live.jobId === jobId ? live.trajectory : null,
   }
 }

@@ -8,10 +8,12 @@ interface ScreenPlaceholderProps {
   /** Why the data could not be read; empty while it is being read. */
   error: string
   onRetry: () => unknown
+  /** Stands in for a part of the screen, which keeps its own heading. */
+  part?: boolean
 }
 
 /** Stands in for a screen whose data is not there: without it the screen would claim that there is nothing. */
-export function ScreenPlaceholder({ title, error, onRetry }: ScreenPlaceholderProps) {
+export function ScreenPlaceholder({ title, error, onRetry, part = false }: ScreenPlaceholderProps) {
   const t = useT()
   if (!error) {
     return (
@@ -22,9 +24,9 @@ export function ScreenPlaceholder({ title, error, onRetry }: ScreenPlaceholderPr
   }
   return (
     <div className="screen-failure">
-      <h1>{title}</h1>
+      {!part && <h1>{title}</h1>}
       <ErrorNotice error={error} />
-      <Button variant="primary" icon={<RefreshCw aria-hidden />} onClick={() => onRetry()}>
+      <Button variant={part ? 'secondary' : 'primary'} icon={<RefreshCw aria-hidden />} onClick={() => onRetry()}>
         {t('common.refresh')}
       </Button>
     </div>
