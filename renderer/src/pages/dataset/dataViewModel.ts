@@ -10,6 +10,7 @@ import {
   datasetTaskDisplay,
   datasetTaskText,
 } from '../../shared/dataset'
+import { hubAddress } from '../../shared/hubAddress'
 import type { Translator } from '../../shared/i18n'
 import { asRecord, firstPresent, num, str } from '../../shared/records/record'
 import { recordTimeText } from '../../shared/records/recordTime'
@@ -272,15 +273,8 @@ export function hfUploadJobRepoName(job: unknown, fallback: string): string {
   return str(firstPresent(asRecord(job), 'repo_name', 'repoName'), fallback)
 }
 
-const HUB_HOSTS = ['huggingface.co', 'hf.co']
-
-/** Empty unless the link leads to the hub itself. */
-export function hfUploadJobRepoUrl(job: unknown): string {
-  const url = str(firstPresent(asRecord(job), 'repo_url', 'repoUrl'), '')
-  if (!URL.canParse(url)) return ''
-  const { protocol, hostname } = new URL(url)
-  return protocol === 'https:' && HUB_HOSTS.includes(hostname) ? url : ''
-}
+/** Where the dataset went; empty for an address that isn't the hub's. */
+export const hfUploadJobRepoUrl = (job: unknown) => hubAddress(firstPresent(asRecord(job), 'repo_url', 'repoUrl'))
 
 /** The upload that the dataset's own record remembers. */
 export function datasetUploadJob(dataset: JsonObject): JsonObject {

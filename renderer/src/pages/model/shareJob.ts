@@ -1,8 +1,7 @@
+import { hubAddress } from '../../shared/hubAddress'
 import type { Translator } from '../../shared/i18n'
 import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { jobStatus } from './trainingJob'
-
-const HUB_HOSTS = ['huggingface.co', 'hf.co']
 
 export const shareJobId = (job: JsonObject) => str(firstPresent(job, 'share_job_id', 'shareJobId', 'id'), '')
 
@@ -21,11 +20,7 @@ export function shareJobDisplayStatus(job: JsonObject, t: Translator): string {
 }
 
 /** Where the model went; empty for an address that isn't the hub's. */
-export function hfRepoUrl(job: JsonObject): string {
-  const address = str(firstPresent(job, 'hf_repo_url', 'hfRepoUrl'), '')
-  const url = URL.canParse(address) ? new URL(address) : null
-  return url?.protocol === 'https:' && HUB_HOSTS.includes(url.host) ? address : ''
-}
+export const hfRepoUrl = (job: JsonObject) => hubAddress(firstPresent(job, 'hf_repo_url', 'hfRepoUrl'))
 
 export const shareEnvironmentNamespace = (session: JsonObject | null) => str(session?.namespace, '')
 
