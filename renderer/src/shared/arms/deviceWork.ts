@@ -27,7 +27,7 @@ export type DeviceTaskRecords = Record<'calibration' | 'motion' | 'gravity' | 's
 /** `own` holds what this screen itself received since: by a command, or by following a task. */
 export function currentDeviceTasks(
   listed: ListedDeviceTasks | null,
-  own: Record<keyof DeviceTaskRecords, JsonObject | null>,
+  own: Partial<Record<keyof DeviceTaskRecords, JsonObject | null>> = {},
 ): DeviceTaskRecords {
   const ownMotion = isAcknowledged(own.motion) ? null : own.motion
   return {
@@ -42,7 +42,7 @@ export function currentDeviceTasks(
  * A task that still runs is this screen's own, whatever an older load lists: the arms do one thing at a time. One that
  * has ended gives way to another one.
  */
-function newest(task: DeviceTask, lastListed: JsonObject, own: JsonObject | null): JsonObject {
+function newest(task: DeviceTask, lastListed: JsonObject, own: JsonObject | null | undefined): JsonObject {
   const listed = task.isOver(lastListed) || !isGoneWork(task.idOf(lastListed), lastListed) ? lastListed : {}
   if (!own) return listed
   const listedId = task.idOf(listed)
@@ -78,7 +78,7 @@ function failedForCalibration(test: JsonObject): boolean {
   return ['failed', 'stopped'].includes(ended) && (Number(code) === 4021 || name === 'setup.teleop.calibration_invalid')
 }
 
-function isAcknowledged(test: JsonObject | null): boolean {
+function isAcknowledged(test: JsonObject | null | undefined): boolean {
   return test?.failure_acknowledged === true || test?.failureAcknowledged === true
 }
 

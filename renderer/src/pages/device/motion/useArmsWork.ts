@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { describeTaskErrorNotice, isAbortError } from '../../../shared/api'
 import { delay } from '../../../shared/api/delay'
+import { writeOrSee } from '../../../shared/api/writeOrFind'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../../shared/arms/activeTaskNavigation'
 import { confirmedInTime, untilAtRest } from '../../../shared/arms/armStop'
 import { CALIBRATION, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from '../../../shared/arms/deviceTasks'
@@ -99,10 +100,16 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
   /** Starts work with the arms, which counts as starting until the backend has told what became of it. */
   async function start(reason: DeviceNavigationReason, work: () => Promise<void>): Promise<AsyncActionResult> {
     setStarts((others) => [...others, reason])
-    const result = await action.runResult(work)
+    const result = await action.runResult(() => writeOrSee(work, () => isAtWork(reason)))
     await untilKnown()
     setStarts((others) => others.toSpliced(others.indexOf(reason), 1))
     return result
+  }
+
+  /** Work that began without an answer, while the arms were at rest, is the work that was asked for. */
+  async function isAtWork(reason: DeviceNavigationReason) {
+    const result = await refresh()
+    return result.ok && deviceNavigationReason(currentDeviceTasks(result.data)) === reason
   }
 
   async function untilKnown() {
