@@ -11,6 +11,7 @@ import { collectionDatasetId, collectionRecordingId } from '../../shared/collect
 import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/desktop/debugAdvanced'
 import { trackDeviceSetupFunnelSuccess } from '../../shared/deviceSetupFunnel'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useRereadWhileIncomplete } from '../../shared/hooks/useRereadWhileIncomplete'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
@@ -89,6 +90,7 @@ export function CollectionPage() {
     key: 'collection:action',
   })
   const warning = data?.warnings[0]?.message
+  useRereadWhileIncomplete(warning !== undefined, reload)
   useEffect(() => {
     if (warning) pushToast(warning, 'warning', { key: 'collection:warning' })
   }, [warning])

@@ -280,6 +280,15 @@ test('without an open project the screen leads to the projects, but a run at wor
   await expect.element(page.getByRole('link', { name: 'Go to project list' })).toBeVisible()
 })
 
+test('what could not be read at first is read again by itself', async () => {
+  const models = answers['GET /api/models']
+  answers['GET /api/models'] = refusal(1000)
+  await open()
+  await expect.element(page.getByText('Model list unavailable')).toBeVisible()
+  answers['GET /api/models'] = models
+  await expect.element(button('Run locally'), { timeout: 8000 }).toBeVisible()
+})
+
 test('a run that fails before the eyes of the operator says why', async () => {
   listed = [RUNNING]
   await open()

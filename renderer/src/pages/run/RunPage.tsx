@@ -13,6 +13,7 @@ import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import { isK330RsFollower } from '../../shared/device/profiles'
 import { isSoftwareDeviceSetup } from '../../shared/device/setup'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useRereadWhileIncomplete } from '../../shared/hooks/useRereadWhileIncomplete'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
@@ -89,7 +90,9 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
     action.errorNotice ?? (state.failure ? null : work.channelError),
     text(active ?? detailRun, 'log_path', 'logPath'),
   )
-  useResourceWarningToast(data?.warnings.find(({ key }) => !key.endsWith('MediaStatus'))?.message ?? '')
+  const missing = data?.warnings.find(({ key }) => !key.endsWith('MediaStatus'))
+  useResourceWarningToast(missing?.message ?? '')
+  useRereadWhileIncomplete(missing !== undefined, reload)
 
   const { setError } = action
   useEffect(() => {
