@@ -1,12 +1,16 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { request } from 'node:https'
-import { tmpdir } from 'node:os'
+import { networkInterfaces, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
 import { freePort } from '../shell/system/free-port.fixture'
 
 const root = join(import.meta.dirname, '..')
+
+/** Without a network beside its own loopback a browser makes no video calls. */
+export const hasNetwork = () =>
+  Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal))
 
 /** Looks again until there is an answer other than null or false. */
 export async function eventually<Answer>(what: string, look: () => Answer | Promise<Answer>, withinMs = 30_000) {

@@ -7,7 +7,7 @@ import { pathToFileURL } from 'node:url'
 import { gzipSync } from 'node:zlib'
 import { chromium, type Page } from 'playwright'
 import { findBrowser } from '../scripts/find-browser.mjs'
-import { createApplication, eventually, untilReady } from './application'
+import { createApplication, eventually, hasNetwork, untilReady } from './application'
 import { serveKit } from './kit/serve-kit'
 
 const root = join(import.meta.dirname, '..')
@@ -266,7 +266,7 @@ async function measureApplication(application: Awaited<ReturnType<typeof createA
       change: median(changes),
       bridge,
       memory: after.megabytes,
-      cameras: await measureCameras(application.port),
+      cameras: hasNetwork() ? await measureCameras(application.port) : null,
       load: ((after.seconds - before.seconds) / SECONDS_AT_REST) * 100,
     }
   }
@@ -290,10 +290,14 @@ export async function bench() {
     [`a mark among ${EPISODES} episodes`, measured.mark, 50, 'ms'],
     ['bridge request and answer', measured.bridge, 1, 'ms'],
     ['page script, compressed', pageScript(), 450, 'KB'],
-    ['cameras as images, memory', measured.cameras.images, measured.cameras.video * 1.2, 'MB'],
     ['shell at rest, memory', measured.memory, 80, 'MB'],
     ['shell at rest, one core', measured.load, 0.5, '%'],
   ]
+  if (measured.cameras) {
+    rows.push(['cameras as images, memory', measured.cameras.images, measured.cameras.video * 1.2, 'MB'])
+  } else {
+    console.log('The memory of the cameras is left out: it is compared with video calls, and those need a network.')
+  }
   const figure = (value: number) => value.toFixed(value < 10 ? 2 : 0)
   console.log(
     `A bare browser window loads the start-up page in ${figure(measured.bareWindow)} ms; 1.4 times that is the first bound.`,

@@ -1,6 +1,6 @@
-import { networkInterfaces } from 'node:os'
 import { expect, onTestFinished, test } from 'vitest'
 import { startBackend } from '../simulator/backend/backend-under-test.fixture'
+import { hasNetwork } from './application'
 import { openKit } from './kit/open-kit'
 
 const { browser, address } = await openKit()
@@ -45,10 +45,7 @@ const soon = { timeout: 20_000, interval: 100 }
 const NO_PICTURE = 'Preview is disabled or waiting for run media'
 
 test('camera video plays; a camera that is taken away is never shown as live', async ({ skip }) => {
-  const hasNetwork = Object.values(networkInterfaces()).some((addresses) =>
-    addresses?.some(({ internal }) => !internal),
-  )
-  skip(!hasNetwork, 'a browser makes no video calls on a computer whose only network is its own loopback')
+  skip(!hasNetwork(), 'a browser makes no video calls on a computer whose only network is its own loopback')
   const { page, requests, open, shown, plugInFrontCamera } = await openTiles()
   await open()
   await expect.poll(shown, soon).toEqual(['video', 'video'])
