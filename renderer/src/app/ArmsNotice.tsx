@@ -1,6 +1,6 @@
 import { OctagonAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { ApiError, api } from '../shared/api'
+import { api, backendHeardAt } from '../shared/api'
 import { delay } from '../shared/api/delay'
 import { useWindowHolder } from '../shared/arms/useQuitGuard'
 import { useT } from '../shared/i18n'
@@ -28,18 +28,12 @@ export function ArmsNotice({ unclear }: { unclear: boolean }) {
 const LISTEN_MS = 1000
 const SILENCE_MS = 2000
 
-/** One question that hangs is no silence, and a refusal is an answer, too. */
+/** One question that hangs is no silence, and a slow backend answers something else meanwhile. */
 async function answersInTime(): Promise<boolean> {
-  const answers = [api.getActiveSessionZero(), api.getActiveCalibration()].map((answer) =>
-    answer.catch((error) => {
-      if (!(error instanceof ApiError) || error.status === null) throw error
-    }),
-  )
-  const isHeard = Promise.any(answers).then(
-    () => true,
-    () => false,
-  )
-  return Promise.race([isHeard, delay(SILENCE_MS).then(() => false)])
+  const askedAt = performance.now()
+  const questions = [api.getActiveSessionZero(), api.getActiveCalibration()].map((answer) => answer.catch(() => {}))
+  await Promise.race([...questions, delay(SILENCE_MS)])
+  return backendHeardAt() >= askedAt
 }
 
 /** A backend that is frozen still counts as ready for a while. */

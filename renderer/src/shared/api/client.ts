@@ -178,6 +178,11 @@ function reportIndexMissing(error: ApiError) {
   indexRebuildRequired.notify(error)
 }
 
+let heardAt = 0
+
+/** When the backend last answered anything, be it a refusal: in milliseconds since the page was opened. */
+export const backendHeardAt = () => heardAt
+
 async function performJsonRequest(path: string, options: RequestOptions = {}): Promise<unknown> {
   const { method = 'GET', body, limitMs = method === 'GET' ? READ_LIMIT_MS : WRITE_LIMIT_MS } = options
   const limit = createTimeLimit(path, limitMs)
@@ -187,6 +192,7 @@ async function performJsonRequest(path: string, options: RequestOptions = {}): P
   const init = { method, headers, body: JSON.stringify(body), signal }
   try {
     const response = await reachBackend({ method, path, signal }, (base) => fetch(joinBackendUrl(base, path), init))
+    heardAt = performance.now()
     if (response.status === 204) return undefined
     const text = await response.text().catch((error) => {
       if (signal.aborted) throw signal.reason ?? error

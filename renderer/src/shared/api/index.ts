@@ -39,6 +39,7 @@ export const api = {
 export * from './apiError'
 export { getBackendBaseUrl } from './backendAddress'
 export {
+  backendHeardAt,
   type ResourceIndexBootstrapEvent,
   subscribeResourceIndexBootstrap,
   subscribeResourceIndexRebuildRequired,

@@ -42,7 +42,7 @@ export async function loadDevicePageData() {
     sessionZero: parts.sessionZero,
   })
   await Promise.race([Promise.allSettled(reads), delay(PATIENCE_MS)])
-  const isPartial = Object.keys(parts).length < reads.length
-  if (isPartial && !deviceHasArms(readTasks())) await Promise.all(reads)
-  return { ...readTasks(), setup: asRecord(parts.setup), isPartial, failure }
+  const isPartial = () => Object.keys(parts).length < reads.length
+  if (isPartial() && !deviceHasArms(readTasks())) await Promise.all(reads)
+  return { ...readTasks(), setup: asRecord(parts.setup), isPartial: isPartial(), failure }
 }
