@@ -412,9 +412,10 @@ test('a download that fails is told of where the operator is', async () => {
 })
 
 test('what the shell noticed is told in the language that the operator has chosen', async () => {
-  const startupNotices = [{ level: 'warning', code: 1048, user_message: 'Restored.' }]
+  const startupNotices = [{ level: 'warning', code: 1048, user_message: 'Restored.' }, { user_message: 'Moved.' }]
   connect(READY, { startupNotices })
   backend.answers['GET /api/preferences'] = { language: 'fr', language_configured: true }
   await open('#/overview')
   await expect.element(page.getByText(/version précédente/)).toBeVisible()
+  await expect.element(page.getByText('Moved.')).toBeVisible()
 })

@@ -18,8 +18,8 @@ export function useStartupNotices(languageSettled: boolean): void {
     if (!languageSettled || untold.length === 0) return
     for (const notice of untold) {
       const toast = startupNotice(notice)
-      // It happened while the operator waited elsewhere, so it stays until it is read.
-      if (toast) pushToast(toast.message, toast.tone, { persistent: true })
+      // It happened while the operator waited elsewhere, so it stays until it is read, whatever is told next.
+      if (toast) pushToast(toast.message, toast.tone, { persistent: true, key: `startup-notice ${toast.message}` })
     }
     setUntold([])
   }, [languageSettled, untold])

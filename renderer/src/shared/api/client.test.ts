@@ -438,6 +438,20 @@ test.each([
   expect(happened.filter((request) => request === 'GET /api/setup')).toHaveLength(reads)
 })
 
+test('a read ends in its time also when stops go on taking its connection', async () => {
+  vi.useFakeTimers()
+  const { requestJson } = await loadPage((request) =>
+    request === 'GET /api/setup' ? new Promise<never>(() => {}) : success('stopped'),
+  )
+  vi.stubGlobal('fetch', withAbort(fetch))
+  const read = outcomeOf(requestJson('/api/setup', { limitMs: 10_000 }))
+  for (let seconds = 0; seconds < 12; seconds += 3) {
+    await requestJson('/api/work/w1/stop', { method: 'POST', body: {}, urgent: true })
+    await vi.advanceTimersByTimeAsync(3000)
+  }
+  expect(await Promise.race([read, 'still open'])).toMatchObject({ code: 1040 })
+})
+
 /** As a browser does: an aborted request ends at once. */
 function withAbort(send: typeof fetch): typeof fetch {
   return (url, init) =>

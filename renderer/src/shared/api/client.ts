@@ -129,12 +129,13 @@ async function healingRead(path: string, options: RequestOptions) {
 /** The browser sends a question ahead of a stop, and so needs a free connection twice. */
 const MAKE_WAY_MS = 500
 
-/** Gives its connection up to a stop, and is then sent again. */
+/** Gives its connection up to a stop, and is then sent again; a stop that is repeated gives it no new time. */
 async function yieldingRead(path: string, options: RequestOptions) {
+  const end = Date.now() + (options.limitMs ?? READ_LIMIT_MS)
   for (;;) {
     const { signal } = readsUnderWay
     try {
-      return await performJsonRequest(path, { ...options, signal })
+      return await performJsonRequest(path, { ...options, signal, limitMs: end - Date.now() })
     } catch (error) {
       if (!signal.aborted) throw error
       await delay(MAKE_WAY_MS)

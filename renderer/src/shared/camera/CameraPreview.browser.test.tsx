@@ -8,6 +8,7 @@ import { CameraPreviewFrame, CameraPreviewGrid, type CameraPreviewItem } from '.
 beforeEach(() => setLanguage('en'))
 
 afterEach(() => {
+  vi.useRealTimers()
   vi.restoreAllMocks()
 })
 
@@ -79,6 +80,16 @@ test('a tile is live only while pictures come, and keeps its shape throughout', 
   expect(message()).toBe('ConnectingOne moment')
   send()
   await expect.poll(message).toBeUndefined()
+})
+
+test('a stream that stays silent is asked for anew', async () => {
+  vi.useFakeTimers()
+  const { streams } = await createCamera()
+  await render(<CameraPreviewFrame item={camera} />)
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(streams).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(10_000)
+  await expect.poll(() => streams.length).toBe(2)
 })
 
 test.each<[string, Partial<CameraPreviewItem>, string]>([

@@ -49,6 +49,8 @@ export function CameraPreviewGrid({ cameras, layout = 'adaptive', className, slo
 const STALLED_MS = 2000
 /** Whoever had the camera may have let it go by then. */
 const RETRY_MS = 4000
+/** A stream that has been silent for so long is asked for anew. Agreeing on a video may take half of it. */
+const SILENT_MS = 20_000
 
 /** One camera's tile. It keeps its place and its shape whatever becomes of the picture. */
 export function CameraPreviewFrame({ item }: { item: CameraPreviewItem }) {
@@ -105,10 +107,10 @@ function CameraPicture({ item, isRetry, onRetry }: CameraPictureProps) {
 
   const retry = useEffectEvent(onRetry)
   useEffect(() => {
-    if (!failed) return
-    const timer = setTimeout(() => retry(), RETRY_MS)
+    if (!live || ready) return
+    const timer = setTimeout(() => retry(), failed ? RETRY_MS : SILENT_MS)
     return () => clearTimeout(timer)
-  }, [failed])
+  }, [live, ready, failed])
 
   return (
     <>

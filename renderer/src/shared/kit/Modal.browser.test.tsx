@@ -143,13 +143,13 @@ describe('a dialog', () => {
     expect(onClose).toHaveBeenCalledOnce()
   })
 
-  test('stays when Escape answers the one above it', async () => {
+  test('stays when Escape answers the one above it, however long it is held', async () => {
     const closed = vi.fn()
     await render([
       <Modal key="below" title="below" onClose={() => closed('below')} />,
       <Modal key="above" title="above" onClose={() => closed('above')} />,
     ])
-    await userEvent.keyboard('{Escape}')
+    await userEvent.keyboard('{Escape>3/}')
     expect(closed.mock.calls).toEqual([['above']])
   })
 

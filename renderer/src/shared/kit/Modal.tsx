@@ -46,6 +46,8 @@ export function Modal({
     if (event.key !== 'Escape' || event.defaultPrevented || isComposingKeyboardEvent(event)) return
     if (!dismissible || !isTopDialog(container.current)) return
     event.preventDefault()
+    // Held down, it has closed what lay above, and no more than that was meant.
+    if (event.repeat) return
     onClose()
   })
   useEffect(() => {
