@@ -1,5 +1,6 @@
 import { api, describeTaskError } from '../../shared/api'
 import { FennTerminalAccessorySection } from '../../shared/device/FennTerminalAccessorySection'
+import { fennStatusLabel } from '../../shared/device/fennAccessory'
 import { resetOperationGuidePreferences } from '../../shared/device/operationGuidePreferences'
 import { isK330RsFollower } from '../../shared/device/profiles'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -7,7 +8,7 @@ import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent } from '../../shared/records/record'
-import type { SettingsData } from './data/settingsData'
+import { type SettingsData, unreadPart } from './data/settingsData'
 import type { PreferencesState } from './data/usePreferences'
 import { SettingsComputeHardware } from './SettingsComputeHardware'
 import { SettingsLanguage } from './SettingsLanguage'
@@ -71,7 +72,12 @@ export function SettingsHardwareSection(props: SettingsHardwareSectionProps) {
       )}
       <SettingsComputeHardware data={data} preferences={preferences} busy={action.busy} />
       {isK330RsFollower(firstPresent(asRecord(data.setup), 'robot_type', 'robotType')) && (
-        <SettingsRsMotion rsMotion={data.rsMotion} action={action} reloadSettings={reloadSettings} />
+        <SettingsRsMotion
+          rsMotion={data.rsMotion}
+          error={unreadPart(data, 'rsMotion')}
+          action={action}
+          reloadSettings={reloadSettings}
+        />
       )}
       <SettingsTerminal {...props} />
     </details>
@@ -98,6 +104,7 @@ function SettingsTerminal(props: SettingsHardwareSectionProps) {
         status={data.fennStatus}
         ports={data.fennPorts}
         selectedPort={fennPort}
+        screenStatusFallback={fennStatusLabel(asRecord(data.fennStatus), t)}
         error={describeTaskError(asRecord(data.fennStatus).error)}
         busy={action.busy}
         onPortChange={onFennPortChange}

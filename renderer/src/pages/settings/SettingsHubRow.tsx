@@ -1,3 +1,4 @@
+import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { api } from '../../shared/api'
 import { HuggingFaceConnectModal } from '../../shared/HuggingFaceConnectModal'
@@ -11,12 +12,14 @@ import { SettingsRow } from './SettingsRow'
 
 interface SettingsHubRowProps {
   session: unknown
+  /** Why the session could not be read; empty when it was. */
+  error: string
   action: AsyncAction
   reloadSettings: () => void
 }
 
 /** The operator's account at the hub that datasets are shared on. */
-export function SettingsHubRow({ session, action, reloadSettings }: SettingsHubRowProps) {
+export function SettingsHubRow({ session, error, action, reloadSettings }: SettingsHubRowProps) {
   const t = useT()
   const [connecting, setConnecting] = useState(false)
   const hub = asRecord(session)
@@ -32,6 +35,17 @@ export function SettingsHubRow({ session, action, reloadSettings }: SettingsHubR
         ...(canClearToken ? [] : [t('settings.hf.externalTokenStatus')]),
       ].join(' · ')
     : t('settings.hf.disconnectedStatus')
+
+  // Nobody is asked for a token that the backend may have.
+  if (error) {
+    return (
+      <SettingsRow title="Hugging Face" description={error}>
+        <Button variant="secondary" compact icon={<RefreshCw aria-hidden />} onClick={reloadSettings}>
+          {t('common.refresh')}
+        </Button>
+      </SettingsRow>
+    )
+  }
 
   async function change(send: () => Promise<unknown>, doneText?: string) {
     if (await action.run(send, doneText)) reloadSettings()

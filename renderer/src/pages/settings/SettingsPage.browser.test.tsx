@@ -32,11 +32,14 @@ test('the screen is there although nothing can be read, and follows its address'
   window.location.hash = '#/settings?x=1&section=storage'
   await open()
   await isCurrent('Profile')
+  await expect.element(page.getByText('Unable to confirm sign-in status')).toBeVisible()
   window.webuiDebug?.showAdvancedSettings()
   await section('Storage').click()
   await isCurrent('Storage')
   window.webuiDebug?.hideAdvancedSettings()
   await isCurrent('Software settings')
+  await expect.element(page.getByText('Hugging Face')).toBeVisible()
+  await expect.element(page.getByText('Not connected')).not.toBeInTheDocument()
   expect(window.location.hash).toBe('#/settings?section=software')
   await expect.element(section('Storage')).not.toBeInTheDocument()
   window.location.hash = '#/settings'

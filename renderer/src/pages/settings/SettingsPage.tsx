@@ -8,7 +8,7 @@ import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/kit/toast'
 import { asRecord } from '../../shared/records/record'
 import { SettingsBillingWorkspace } from './billing/SettingsBillingWorkspace'
-import { createSettingsReader, readSettingsAccount, type SettingsData } from './data/settingsData'
+import { createSettingsReader, readSettingsAccount, type SettingsData, unreadPart } from './data/settingsData'
 import { usePreferences } from './data/usePreferences'
 import { SettingsCloudEnvironment } from './SettingsCloudEnvironment'
 import { SettingsDataLocationWorkspace } from './SettingsDataLocationWorkspace'
@@ -95,7 +95,14 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
           update={update}
           busy={action.busy}
           advanced={advanced}
-          hub={<SettingsHubRow session={data.huggingFace} action={action} reloadSettings={reloadSettings} />}
+          hub={
+            <SettingsHubRow
+              session={data.huggingFace}
+              error={unreadPart(data, 'huggingFace')}
+              action={action}
+              reloadSettings={reloadSettings}
+            />
+          }
         >
           <SettingsDataLocationWorkspace />
           {window.webui?.distributionNamespace?.trim() && (

@@ -4,6 +4,7 @@ import { CardHeader } from '../../shared/kit/CardHeader'
 import { ErrorNotice, ProductField } from '../../shared/kit/layout'
 import { PanelCard } from '../../shared/kit/PanelCard'
 import type { PasswordDraft } from './profileViewModel'
+import { SettingsUnavailable } from './SettingsUnavailable'
 
 const FIELDS = [
   { name: 'old', label: 'settings.password.old', autoComplete: 'current-password' },
@@ -18,10 +19,12 @@ interface SettingsPasswordSectionProps {
   disabled: boolean
   onFieldChange: (field: keyof PasswordDraft, text: string) => void
   onSubmit: () => void
+  /** Reads the account again; null when it was read. */
+  onRetry: (() => void) | null
 }
 
 export function SettingsPasswordSection(props: SettingsPasswordSectionProps) {
-  const { email, passwords, error, disabled, onFieldChange, onSubmit } = props
+  const { email, passwords, error, disabled, onFieldChange, onSubmit, onRetry } = props
   const t = useT()
   return (
     <PanelCard className="settings-card">
@@ -32,6 +35,7 @@ export function SettingsPasswordSection(props: SettingsPasswordSectionProps) {
           <dd>{email}</dd>
         </div>
       </dl>
+      {onRetry && <SettingsUnavailable text={t('settings.unavailable.account')} onRetry={onRetry} />}
       <form
         className="settings-form"
         onSubmit={(event) => {

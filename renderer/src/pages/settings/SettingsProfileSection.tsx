@@ -7,6 +7,7 @@ import { PanelCard } from '../../shared/kit/PanelCard'
 import { str } from '../../shared/records/settingsRecord'
 import type { SettingsAccount } from './data/settingsData'
 import { PROFILE_FIELDS, type ProfileDraft, type ProfileField, profileRows } from './profileViewModel'
+import { SettingsUnavailable } from './SettingsUnavailable'
 
 interface SettingsProfileSectionProps {
   account: SettingsAccount
@@ -19,10 +20,12 @@ interface SettingsProfileSectionProps {
   onFieldChange: (field: ProfileField, text: string) => void
   onSave: () => void
   onOpenCloudAuth: () => void
+  /** Reads again what could not be read. */
+  onRetry: () => void
 }
 
 export function SettingsProfileSection(props: SettingsProfileSectionProps) {
-  const { account, draft, canEdit, busy, onBeginEdit, onCancelEdit, onFieldChange, onSave, onOpenCloudAuth } = props
+  const { account, draft, canEdit, busy, onBeginEdit, onCancelEdit, onFieldChange, onSave } = props
   const t = useT()
   const formId = useId()
   const { username, cloudSignedIn } = account
@@ -84,7 +87,9 @@ export function SettingsProfileSection(props: SettingsProfileSectionProps) {
           </fieldset>
         </form>
       )}
-      {cloudSignedIn ? (
+      {account.unconfirmed ? (
+        <SettingsUnavailable text={t('settings.unavailable.profile')} onRetry={props.onRetry} />
+      ) : cloudSignedIn ? (
         <dl className="settings-facts">
           {profileRows(account, editing, t).map(({ label, value }) => (
             <div key={label}>
@@ -96,7 +101,7 @@ export function SettingsProfileSection(props: SettingsProfileSectionProps) {
       ) : (
         <div className="settings-sign-in">
           <p>{t('settings.cloud.loginPrompt')}</p>
-          <Button variant="primary" onClick={onOpenCloudAuth}>
+          <Button variant="primary" onClick={props.onOpenCloudAuth}>
             {t('settings.cloud.login')}
           </Button>
         </div>

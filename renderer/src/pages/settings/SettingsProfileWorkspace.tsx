@@ -86,6 +86,7 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
         onFieldChange={(field, text) => setDraft((last) => ({ ...last, [field]: text }))}
         onSave={saveProfile}
         onOpenCloudAuth={onOpenCloudAuth}
+        onRetry={onSettingsChanged}
       />
     )
   }
@@ -98,6 +99,7 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
         disabled={!account.passwordAvailable || action.busy}
         onFieldChange={(field, text) => setPasswords((last) => ({ ...last, [field]: text }))}
         onSubmit={changePassword}
+        onRetry={account.unconfirmed ? onSettingsChanged : null}
       />
     )
   }

@@ -13,10 +13,10 @@ const stored = (gripper: number) => ({
   effective_gripper_mit_kp: gripper,
 })
 
-function Screen({ rsMotion }: { rsMotion: object }) {
+function Screen({ rsMotion, error = '' }: { rsMotion: object; error?: string }) {
   return (
     <StrictMode>
-      <SettingsRsMotion rsMotion={rsMotion} action={useAsyncAction()} reloadSettings={() => {}} />
+      <SettingsRsMotion rsMotion={rsMotion} error={error} action={useAsyncAction()} reloadSettings={() => {}} />
     </StrictMode>
   )
 }
@@ -35,4 +35,11 @@ test('saved gains stay in their fields until the stored ones are read again', as
   await expect.element(gripper).toHaveValue(12.25)
   await rerender(<Screen rsMotion={stored(13)} />)
   await expect.element(gripper).toHaveValue(13)
+})
+
+test('how the arm moves is not guessed when it cannot be read', async () => {
+  setLanguage('en')
+  await render(<Screen rsMotion={{}} error="No answer" />)
+  await expect.element(page.getByText('No answer')).toBeVisible()
+  await expect.element(page.getByRole('combobox')).not.toBeInTheDocument()
 })

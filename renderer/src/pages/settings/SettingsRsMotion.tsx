@@ -12,15 +12,18 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { SettingsRow } from './SettingsRow'
+import { SettingsUnavailable } from './SettingsUnavailable'
 
 interface SettingsRsMotionProps {
   rsMotion: unknown
+  /** Why the stored values could not be read; empty when they were. */
+  error: string
   action: AsyncAction
   reloadSettings: () => void
 }
 
 /** How far and how stiffly the K330 RS follower moves. */
-export function SettingsRsMotion({ rsMotion, action, reloadSettings }: SettingsRsMotionProps) {
+export function SettingsRsMotion({ rsMotion, error, action, reloadSettings }: SettingsRsMotionProps) {
   const t = useT()
   const [typed, setTyped] = useState<RsMitKpDraft | null>(null)
   const sent = useRef<RsMitKpDraft | null>(null)
@@ -38,12 +41,25 @@ export function SettingsRsMotion({ rsMotion, action, reloadSettings }: SettingsR
     return saved
   }
 
+  const heading = (
+    <div className="settings-heading">
+      <h3>{t('settings.rsMotion.title')}</h3>
+      <p>{t('settings.rsMotion.desc')}</p>
+    </div>
+  )
+  // The usual values in place of the stored ones would say that an arm moves otherwise than it does.
+  if (error) {
+    return (
+      <>
+        {heading}
+        <SettingsUnavailable text={error} onRetry={reloadSettings} />
+      </>
+    )
+  }
+
   return (
     <>
-      <div className="settings-heading">
-        <h3>{t('settings.rsMotion.title')}</h3>
-        <p>{t('settings.rsMotion.desc')}</p>
-      </div>
+      {heading}
       <SettingsRow as="label" title={t('settings.rsMotion.cap')} description={t('settings.rsMotion.hint')}>
         <select
           value={cap}

@@ -22,6 +22,8 @@ interface FennTerminalAccessorySectionProps {
   ports: unknown
   /** The operator's choice; empty for the one that suggests itself. */
   selectedPort: string
+  /** Stands where the terminal's screen tells no state. */
+  screenStatusFallback?: string
   error: string
   busy: boolean
   onPortChange: (path: string) => void
@@ -45,7 +47,7 @@ export function FennTerminalAccessorySection(props: FennTerminalAccessorySection
     [t('settings.fenn.port'), connectedPort || t('common.unavailable')],
     [
       t('settings.fenn.screen'),
-      [screen.primary, screen.status].map((line) => str(line, t('common.empty'))).join(' · '),
+      `${str(screen.primary, t('common.empty'))} · ${str(screen.status, props.screenStatusFallback ?? t('common.empty'))}`,
     ],
     [t('settings.fenn.footer'), str(screen.footer, t('common.empty'))],
   ] as const

@@ -148,7 +148,11 @@ function PaymentStage({
   return (
     <Modal
       className="billing-checkout"
-      title={t('settings.checkout.pendingTitle')}
+      title={t(
+        target.kind === 'subscription'
+          ? 'settings.checkout.subscriptionPendingTitle'
+          : 'settings.checkout.pendingTitle',
+      )}
       hint={t('settings.checkout.pendingHint')}
       onClose={onClose}
       footer={

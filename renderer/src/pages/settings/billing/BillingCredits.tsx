@@ -1,7 +1,7 @@
 import { Ticket } from 'lucide-react'
 import { useT } from '../../../shared/i18n'
 import { Button } from '../../../shared/kit/Button'
-import { BillingUnavailable } from './BillingUnavailable'
+import { SettingsUnavailable } from '../SettingsUnavailable'
 import type { SettingsBillingViewModel } from './billingViewModel'
 
 interface BillingCreditsProps {
@@ -26,6 +26,7 @@ export function BillingCredits({ viewModel, onTopup, onRedeem, onRetry }: Billin
             {manage.creditsExpiryHint && <span>（{manage.creditsExpiryHint}）</span>}
           </p>
         )}
+        {manage.creditsFailure && <SettingsUnavailable text={manage.creditsFailure} onRetry={onRetry} />}
       </section>
 
       <section className="panel-card billing-packages">
@@ -101,6 +102,6 @@ export function BillingCredits({ viewModel, onTopup, onRedeem, onRetry }: Billin
 }
 
 function NothingHere({ text, failed, onRetry }: { text: string; failed: boolean; onRetry: () => void }) {
-  if (failed) return <BillingUnavailable text={text} onRetry={onRetry} />
+  if (failed) return <SettingsUnavailable text={text} onRetry={onRetry} />
   return <p className="billing__empty">{text}</p>
 }

@@ -3,8 +3,8 @@ import type { MouseEvent } from 'react'
 import { type TranslationKey, useT } from '../../../shared/i18n'
 import { Button } from '../../../shared/kit/Button'
 import { Notice } from '../../../shared/kit/layout'
+import { SettingsUnavailable } from '../SettingsUnavailable'
 import { BillingStatusBadge } from './BillingStatusBadge'
-import { BillingUnavailable } from './BillingUnavailable'
 import {
   type BillingHistoryFilter,
   type BillingHistoryStatusFilter,
@@ -102,7 +102,7 @@ export function BillingHistory({ viewModel, filter, onFilter, onRetry, ...action
           </tbody>
         </table>
       ) : ordersUnavailable.failed ? (
-        <BillingUnavailable text={ordersUnavailable.text} onRetry={onRetry} />
+        <SettingsUnavailable text={ordersUnavailable.text} onRetry={onRetry} />
       ) : (
         <Notice>{ordersUnavailable.text}</Notice>
       )}

@@ -1,4 +1,4 @@
-import { LogIn } from 'lucide-react'
+import { LogIn, RefreshCw } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { useT } from '../../../shared/i18n'
 import { Button } from '../../../shared/kit/Button'
@@ -81,9 +81,19 @@ export function SettingsBillingSection({
         <Notice tone="warning">
           <strong>{viewModel.accessTitle}</strong>
           <p>{viewModel.accessNotice}</p>
-          {viewModel.showLoginAction && (
+          {viewModel.showLoginAction ? (
             <Button className="billing__login" variant="primary" compact icon={<LogIn aria-hidden />} onClick={onLogin}>
               {t('settings.cloud.login')}
+            </Button>
+          ) : (
+            <Button
+              className="billing__login"
+              variant="secondary"
+              compact
+              icon={<RefreshCw aria-hidden />}
+              onClick={onRetry}
+            >
+              {t('common.refresh')}
             </Button>
           )}
         </Notice>

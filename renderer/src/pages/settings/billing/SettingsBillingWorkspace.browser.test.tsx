@@ -207,7 +207,7 @@ test('a payment that cannot be opened says so, and the order can still be called
 })
 
 test('an order from the list that was paid meanwhile opens no payment', async () => {
-  const unpaid = { ...order('A', 'pending_payment'), display_name: 'Starter' }
+  const unpaid = order('A', 'pending_payment', { display_name: 'Member', product_type: 'subscription' })
   answers[`GET ${ORDERS}`] = [unpaid]
   answers[`POST ${ORDERS}/A/retry-checkout`] = order('A', 'paid', { checkout_url: '' })
   answers[`POST ${ORDERS}/A/sync`] = order('A', 'paid')
@@ -215,6 +215,7 @@ test('an order from the list that was paid meanwhile opens no payment', async ()
   await page.getByRole('tab', { name: 'Transaction history' }).click()
   await button('Continue payment').click()
   await said(PAID)
+  await said('Complete subscription payment')
   expect(openExternalUrl).not.toHaveBeenCalled()
 })
 

@@ -15,6 +15,8 @@ const productType = (order: JsonObject) => lowerText(order, 'product_type', 'pro
 export const isRefund = (order: JsonObject) =>
   REFUND_TYPES.includes(billingOrderType(order)) || productType(order) === 'refund'
 
+export const isSubscription = (order: JsonObject) => productType(order) === 'subscription'
+
 export function billingOrderPackageName(order: JsonObject, fallback = ''): string {
   const snapshot = { ...asRecord(order.productSnapshot), ...asRecord(order.product_snapshot) }
   const names = [order, snapshot].flatMap(({ display_name, displayName }) => [display_name, displayName])

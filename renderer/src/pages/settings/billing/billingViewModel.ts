@@ -59,6 +59,7 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
     paymentMethods: accountArray(record, 'paymentMethods', 'payment_methods') as JsonObject[],
     products: details.products.map(normalizeBillingProduct).filter(isPresent),
   }
+  const accountFailure = cloudSignedIn && account.unconfirmed ? t('errors.code.1201') : ''
   const { accessTitle, accessNotice } = accessTexts(cloudAuthAvailable, cloudSignedIn, t)
   const packagesFailed = hasResourceWarning(data.warnings, 'creditPackages')
   const usage = usageRecords(record, details, hostedCheckout)
@@ -87,9 +88,12 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
     accessNotice,
     showLoginAction: cloudAuthAvailable && !cloudSignedIn,
     /** Why nothing can be bought; empty when it can. */
-    readOnlyReason: creditTopupAvailable ? '' : accessNotice || t('settings.billing.providerUnavailableNotice'),
+    readOnlyReason: creditTopupAvailable
+      ? ''
+      : accessNotice || accountFailure || t('settings.billing.providerUnavailableNotice'),
     manage: {
       creditsLoading: account.pending,
+      creditsFailure: accountFailure,
       creditsValue: account.pending ? '' : balanceText(balance, accountAvailable, t),
       creditsExpiryHint: creditsExpiryHint(balance, details.grants, nowMs, t),
       packages: sold.map(packageCard),

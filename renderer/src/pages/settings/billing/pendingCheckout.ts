@@ -3,7 +3,7 @@ import { asRecord, firstPresent, type JsonObject } from '../../../shared/records
 import { str } from '../../../shared/records/settingsRecord'
 import { signedNumber } from './billingAmounts'
 import { type BillingCheckoutUiStatus, projectBillingCheckoutUiStatus } from './billingCheckoutPoll'
-import { billingPaymentAmount } from './billingOrder'
+import { billingPaymentAmount, isSubscription } from './billingOrder'
 import { type BillingPaymentMethod, productizedBillingPaymentMethod } from './billingPayment'
 import type { CreditPackage, Price } from './creditPackage'
 
@@ -39,6 +39,7 @@ export const checkoutStatusKeys = {
 
 /** What is being bought. */
 export interface BillingCheckoutTarget extends Price {
+  kind: 'package' | 'subscription'
   productKey: string
   label: string
   /** In the ledger's unit; null when an order was taken up again. */
@@ -52,15 +53,24 @@ export function checkoutTargetForPackage(
   label: string,
   asksForExpiry: boolean,
 ): BillingCheckoutTarget {
-  return { productKey: id, label, credits, amountMinor, amountUsdMinor, currency, price, asksForExpiry }
+  return {
+    kind: 'package',
+    productKey: id,
+    label,
+    credits,
+    amountMinor,
+    amountUsdMinor,
+    currency,
+    price,
+    asksForExpiry,
+  }
 }
 
-export const checkoutTargetForOrder = ({
-  productKey,
-  title,
-  amountMinor,
-  currency,
-}: PendingBillingCheckout): BillingCheckoutTarget => ({
+export const checkoutTargetForOrder = (
+  { productKey, title, amountMinor, currency }: PendingBillingCheckout,
+  listed: JsonObject | null,
+): BillingCheckoutTarget => ({
+  kind: listed && isSubscription(listed) ? 'subscription' : 'package',
   productKey,
   label: title,
   credits: null,

@@ -243,7 +243,10 @@ export function useBillingCheckout({
       if (!order) throw new Error('Billing checkout did not return an order number.')
       // Whoever has put it off meanwhile is not led back.
       if (closings.current !== closedBefore) return
-      await leadToPayment(order, { open: true, target: checkoutTargetForOrder(order) })
+      await leadToPayment(order, {
+        open: true,
+        target: checkoutTargetForOrder(order, findBillingOrderHistoryItem(orders ?? [], orderNo)),
+      })
     })
     // Also after a refusal: the order is then no longer what the list says.
     reloadDetails()

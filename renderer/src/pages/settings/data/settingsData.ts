@@ -87,6 +87,10 @@ function settingsDataOf(names: ResourceName[], answers: PromiseSettledResult<unk
   return { ...(Object.fromEntries(values) as Record<ResourceName, unknown>), warnings, readFrom }
 }
 
+/** Why a whole part could not be read; empty when it was. What stands in its place must not be taken for the answer. */
+export const unreadPart = ({ warnings }: Pick<SettingsData, 'warnings'>, name: ResourceName) =>
+  warnings.find(({ key }) => key === name)?.message ?? ''
+
 /** Who is signed in, and what may be done for them. */
 export interface SettingsAccount {
   /** Names the account; empty while nobody is signed in. */
@@ -96,6 +100,8 @@ export interface SettingsAccount {
   /** It is being read for the first time. */
   pending: boolean
   accountAvailable: boolean
+  /** Somebody is signed in, or may be, and what they have cannot be told. */
+  unconfirmed: boolean
   cloudSignedIn: boolean
   /** False when nobody can tell whether somebody is signed in. */
   cloudAuthAvailable: boolean
@@ -119,18 +125,26 @@ export function readSettingsAccount(
   const email = profile.email ?? user.email ?? session.email
   const name = profile.username ?? user.name ?? user.displayName ?? session.username
   const identity = readCloudIdentity(cloud)
+  const pending = account.status === 'idle' || account.status === 'loading'
+  const cloudAuthAvailable = !hasResourceWarning(warnings, 'cloud')
+  const withoutEmail = cloudSignedIn
+    ? 'settings.profile.emailNotBound'
+    : cloudAuthAvailable
+      ? 'settings.profile.notSignedIn'
+      : 'settings.billing.authUnavailableTitle'
   return {
     id: identity.userId || identity.account,
     record,
-    pending: account.status === 'idle' || account.status === 'loading',
+    pending,
     accountAvailable,
+    unconfirmed: cloudSignedIn ? !accountAvailable && !pending : !cloudAuthAvailable,
     cloudSignedIn,
-    cloudAuthAvailable: !hasResourceWarning(warnings, 'cloud'),
+    cloudAuthAvailable,
     passwordAvailable:
       accountAvailable &&
       accountCapabilityEnabled(accountObject(record, 'capabilities', 'capabilities'), 'password', 'password', false),
     profile,
-    profileEmail: str(email, t(cloudSignedIn ? 'settings.profile.emailNotBound' : 'settings.profile.notSignedIn')),
+    profileEmail: str(email, t(withoutEmail)),
     username: str(name, 'Vantorel User'),
   }
 }

@@ -69,6 +69,7 @@ export const settings = {
   'settings.checkout.qrGenerating': 'Generating secure QR code…',
   'settings.checkout.retry': 'Retry payment',
   'settings.checkout.reviewing': 'Payment submitted, under review. Credits arrive automatically once approved.',
+  'settings.checkout.subscriptionPendingTitle': 'Complete subscription payment',
   'settings.checkout.title': 'Confirm credit top-up',
   'settings.checkout.unavailable': 'Unavailable in this environment',
   'settings.checkout.wxFallback': 'Secure WeChat QR payment',

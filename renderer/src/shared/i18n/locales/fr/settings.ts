@@ -72,6 +72,7 @@ export const settings = {
   'settings.checkout.retry': 'Réessayer le paiement',
   'settings.checkout.reviewing':
     'Paiement envoyé, en cours d’examen. Les crédits arriveront automatiquement après approbation.',
+  'settings.checkout.subscriptionPendingTitle': 'Finaliser le paiement de l’abonnement',
   'settings.checkout.title': 'Confirmer la recharge de crédits',
   'settings.checkout.unavailable': 'Indisponible dans cet environnement',
   'settings.checkout.wxFallback': 'Paiement sécurisé WeChat par QR code',

@@ -70,6 +70,7 @@ export const settings = {
   'settings.checkout.qrGenerating': '安全な QR コードを生成しています…',
   'settings.checkout.retry': 'もう一度支払う',
   'settings.checkout.reviewing': '支払いを受け付け、審査しています。承認されると、クレジットが自動的に追加されます。',
+  'settings.checkout.subscriptionPendingTitle': 'サブスクリプションの支払いを完了',
   'settings.checkout.title': 'クレジットチャージの確認',
   'settings.checkout.unavailable': 'この環境では利用できません',
   'settings.checkout.wxFallback': '安全な WeChat QR 決済',

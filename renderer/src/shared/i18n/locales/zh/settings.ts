@@ -66,6 +66,7 @@ export const settings = {
   'settings.checkout.qrGenerating': '正在生成安全二维码…',
   'settings.checkout.retry': '重新支付',
   'settings.checkout.reviewing': '支付已提交，正在审核。审核通过后，积分会自动到账。',
+  'settings.checkout.subscriptionPendingTitle': '完成订阅支付',
   'settings.checkout.title': '确认积分充值',
   'settings.checkout.unavailable': '当前环境不可用',
   'settings.checkout.wxFallback': '微信安全扫码支付',

@@ -1,12 +1,12 @@
 import { RefreshCw } from 'lucide-react'
-import { useT } from '../../../shared/i18n'
-import { Button } from '../../../shared/kit/Button'
+import { useT } from '../../shared/i18n'
+import { Button } from '../../shared/kit/Button'
 
 /** Stands where something could not be read, which is not the same as nothing. */
-export function BillingUnavailable({ text, onRetry }: { text: string; onRetry: () => void }) {
+export function SettingsUnavailable({ text, onRetry }: { text: string; onRetry: () => void }) {
   const t = useT()
   return (
-    <div className="billing__unavailable">
+    <div className="settings-unavailable">
       <p>{text}</p>
       <Button variant="secondary" compact icon={<RefreshCw aria-hidden />} onClick={onRetry}>
         {t('common.refresh')}
