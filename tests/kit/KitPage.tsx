@@ -43,7 +43,7 @@ export function KitPage({ firstDialog }: { firstDialog: string }) {
     context: { port: '/dev/ttyACM1', motor: 4 },
   }
   function showToasts() {
-    pushToast(t('device.teleop.confirmed'), 'success', { key: 'success', persistent: true })
+    pushToast(t('device.save.sent'), 'success', { key: 'success', persistent: true })
     pushToast(t('desktop.quit.blocked'), 'warning', { key: 'warning', persistent: true })
     pushNoticeToast(failure, { key: 'error' })
     pushToast(t('model.manage.shareCancellingNotice'), 'info', {

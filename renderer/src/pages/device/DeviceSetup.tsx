@@ -97,7 +97,7 @@ export function DeviceSetup({ projectId, purpose, withoutProject }: DeviceSetupP
     canRuntime: canRuntime.data,
     followerOnly,
   })
-  const servos = useServoCheck(setup, step === 'ports' && runtime.arms.atRest)
+  const servos = useServoCheck(setup, step === 'ports' && runtime.arms.atRest, ports.forgetScan)
   const cameraScan = useCameraScan(step === 'camera')
   const busy = action.busy || saves.saving
 

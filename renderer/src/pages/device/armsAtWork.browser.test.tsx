@@ -326,6 +326,17 @@ test('a start that needs another calibration first leads there', async () => {
   await expect.element(page.getByRole('alert')).toBeVisible()
 })
 
+test('arms that could not be reached are not called ready, until the operator has gone on', async () => {
+  answers['POST /api/setup/session-zero/start'] = refusal(4004)
+  await openTeleop()
+  await button('Start teleop').click()
+  await shows('Error')
+  await expect.element(page.getByText('Device ready')).not.toBeInTheDocument()
+  await button(/Bind Serial Port/).click()
+  await button(/Teleop check/).click()
+  await shows('Device ready')
+})
+
 test('what was learned of other arms is forgotten with them', async () => {
   const failed = { ...MOVING, status: 'failed', phase: 'failed', error: { code: 4015 } }
   answers['POST /api/setup/session-zero/start'] = { session_zero_id: 'z1', status: 'skipped' }

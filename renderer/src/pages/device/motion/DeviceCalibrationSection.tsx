@@ -36,6 +36,7 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
     },
     t,
   )
+  const trouble = arms.refusal ?? lastEnding?.error
   const needsStops = step.canChooseMethod && calibration.method === 'auto'
   const steps = visibleSetupSteps(purpose).map(({ id }) => id)
   const neighbour = (offset: -1 | 1) => steps[steps.indexOf('calibration') + offset]!
@@ -63,6 +64,7 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
         )}
         {calibrated && (
           <ArmsPanel state={calibrated} picture={<PoseDrawing family={step.family} arms={step.arms} pose="work" />}>
+            {trouble && <ErrorNotice error={trouble} />}
             <div>
               <Button
                 variant={calibrated.tone === 'good' ? 'secondary' : 'primary'}
@@ -82,7 +84,7 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
               hint={lastEnding?.text ?? step.hint}
               failed={Boolean(lastEnding?.error)}
             />
-            {lastEnding?.error && <ErrorNotice error={lastEnding.error} />}
+            {trouble && <ErrorNotice error={trouble} />}
             <CalibrationPreparation
               calibration={calibration}
               family={step.family}

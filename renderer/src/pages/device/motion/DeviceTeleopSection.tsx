@@ -28,7 +28,8 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
   const compensates = arms.holder === 'device-gravity'
   const isAtWork = ['preparing', 'active', 'stopping'].includes(teleopState)
   const startsNow = teleopState === 'ready'
-  const zeroError = startsNow ? describeTaskErrorNotice(arms.tasks.sessionZero.error) : null
+  const { sessionZero, gravity } = arms.tasks
+  const trouble = arms.refusal ?? describeTaskErrorNotice(sessionZero.error) ?? describeTaskErrorNotice(gravity.error)
 
   return (
     <>
@@ -40,7 +41,7 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
           <GravityCompensationPanel arms={arms} />
         ) : (
           <ArmsPanel
-            state={teleopArmsState(teleopState, arms.tasks, t)}
+            state={teleopArmsState(teleopState, arms.tasks, trouble, t)}
             unobserved={isAtWork ? (arms.observationErrors.motion ?? arms.observationErrors.sessionZero) : null}
             stop={
               isAtWork && !arms.held && arms.holder !== 'device-session-zero'
@@ -48,10 +49,14 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
                 : null
             }
             picture={
-              <TeleopDrawing family={family} follower="follows" moving={startsNow || teleopState === 'active'} />
+              <TeleopDrawing
+                family={family}
+                follower="follows"
+                moving={(startsNow && !trouble) || teleopState === 'active'}
+              />
             }
           >
-            {zeroError && <ErrorNotice error={zeroError} />}
+            {trouble && teleopState === 'verified' && <ErrorNotice error={trouble} />}
             {startsNow && (
               <ul className="teleop-preparation" aria-label={t('device.teleop.preflightTitle')}>
                 <li>{t('device.teleop.preflightArea')}</li>

@@ -1,10 +1,8 @@
 import { CircleAlert, CircleCheck, Download, Play, Stethoscope } from 'lucide-react'
-import { describeTaskErrorNotice } from '../../../shared/api'
 import { ARM_TONES } from '../../../shared/arms/armTones'
 import { deviceWorkflowStatusLabel, gravityCompensationWorkflowState } from '../../../shared/device/workflowRecords'
 import { useT } from '../../../shared/i18n'
 import { Button, IconButton } from '../../../shared/kit/Button'
-import { ErrorNotice } from '../../../shared/kit/layout'
 import { PanelCard } from '../../../shared/kit/PanelCard'
 import { ArmsPanel } from './ArmsPanel'
 import type { ArmsWork } from './useArmsWork'
@@ -36,11 +34,10 @@ const DIAGNOSTICS = {
 } as const
 
 /** Offers the operator to move a K330 DM follower by hand. */
-export function GravityCompensationCard({ runtime: { arms, gravity, busy } }: { runtime: DeviceRuntimeWorkflow }) {
+export function GravityCompensationCard({ runtime: { gravity, busy } }: { runtime: DeviceRuntimeWorkflow }) {
   const t = useT()
   const { label, icon } = DIAGNOSTICS[gravity.diagnostic]
   const isDiagnosed = gravity.diagnostic === 'passed' || gravity.diagnostic === 'failed'
-  const error = describeTaskErrorNotice(arms.tasks.gravity.error)
   return (
     <PanelCard className="gravity-card">
       <div>
@@ -67,7 +64,6 @@ export function GravityCompensationCard({ runtime: { arms, gravity, busy } }: { 
           {t('device.gravity.start')}
         </Button>
       </div>
-      {error && <ErrorNotice error={error} />}
     </PanelCard>
   )
 }

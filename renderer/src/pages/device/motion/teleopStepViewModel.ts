@@ -1,4 +1,4 @@
-import { describeTaskErrorNotice } from '../../../shared/api'
+import { describeTaskErrorNotice, type ErrorNoticeData } from '../../../shared/api'
 import { ARM_TONES } from '../../../shared/arms/armTones'
 import type { DeviceTaskRecords } from '../../../shared/arms/deviceWork'
 import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
@@ -64,16 +64,27 @@ const TONES: Record<TeleopReadinessState, ArmsState['tone']> = {
   failed: ARM_TONES.failed,
 }
 
-export function teleopArmsState(state: TeleopReadinessState, { motion }: DeviceTaskRecords, t: Translator): ArmsState {
+/** `trouble` is why the last work but the test itself came to nothing. */
+export function teleopArmsState(
+  state: TeleopReadinessState,
+  { motion }: DeviceTaskRecords,
+  trouble: ErrorNoticeData | null,
+  t: Translator,
+): ArmsState {
   const tone = TONES[state]
   if (state === 'stopping' && isDampedHoldMotion(motion)) {
     // The arm is in the operator's hands, so there is nothing to wait for.
     return { tone, label: t('status.dampedHold'), detail: t('device.teleop.dampedHold.body') }
   }
-  if (state === 'failed') {
-    const error = describeTaskErrorNotice(motion.error)
+  // Arms that were just lost are not called ready.
+  if (state === 'failed' || (state === 'ready' && trouble)) {
+    const error = state === 'ready' ? trouble : describeTaskErrorNotice(motion.error)
     const source = [error?.code && `[${error.code}]`, error?.errorName].filter(Boolean).join(' · ')
-    return { tone, label: t('status.error'), detail: [error?.message, source].filter(Boolean).join(' ') }
+    return {
+      tone: ARM_TONES.failed,
+      label: t('status.error'),
+      detail: [error?.message, source].filter(Boolean).join(' '),
+    }
   }
   return {
     tone,

@@ -1,9 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
-import { describeTaskErrorNotice, isAbortError } from '../../../shared/api'
+import { type ErrorNoticeData, isAbortError } from '../../../shared/api'
 import { delay } from '../../../shared/api/delay'
 import { writeOrSee } from '../../../shared/api/writeOrFind'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../../shared/arms/activeTaskNavigation'
 import { confirmedInTime, untilAtRest } from '../../../shared/arms/armStop'
+import { deviceHasArms } from '../../../shared/arms/armsQuestion'
 import { CALIBRATION, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from '../../../shared/arms/deviceTasks'
 import {
   currentDeviceTasks,
@@ -14,21 +15,16 @@ import {
 import { isDampedHoldMotion } from '../../../shared/device/setupGuard'
 import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAsyncAction'
 import type { Resource } from '../../../shared/hooks/useResource'
-import { useT } from '../../../shared/i18n'
-import { pushErrorToast } from '../../../shared/kit/toast'
 import type { JsonObject } from '../../../shared/records/record'
 import type { DevicePageData } from '../steps/devicePageData'
 import { useDeviceTask, useDeviceTaskObservation } from './useDeviceTask'
 
-/** One concern: the way from the press on the start to arms that follow. */
-export const TELEOP_START_ERROR_TOAST_KEY = 'device:teleop-start'
-
 const HOLDERS = {
-  'device-session-zero': { kind: 'sessionZero', stoppedKey: 'device.sessionZero.stopped' },
-  'device-gravity': { kind: 'gravity', stoppedKey: 'device.gravity.stopped' },
-  'device-calibration': { kind: 'calibration', stoppedKey: 'device.stopCalibration.sent' },
-  'device-teleop': { kind: 'motion', stoppedKey: 'device.stopTeleop.sent' },
-} as const satisfies Record<DeviceNavigationReason, { kind: keyof DeviceTaskRecords; stoppedKey: string }>
+  'device-session-zero': 'sessionZero',
+  'device-gravity': 'gravity',
+  'device-calibration': 'calibration',
+  'device-teleop': 'motion',
+} as const satisfies Record<DeviceNavigationReason, keyof DeviceTaskRecords>
 
 interface ArmsWorkOptions {
   action: AsyncAction
@@ -45,9 +41,9 @@ export type ArmsWork = ReturnType<typeof useArmsWork>
  * the backend says how a task stands; until it has, the arms count as moving.
  */
 export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWorkOptions) {
-  const t = useT()
   const stops = useRef(0)
   const [stopsUnderWay, setStopsUnderWay] = useState(0)
+  const [refusal, setRefusal] = useState<ErrorNoticeData | null>(null)
   const [starts, setStarts] = useState<readonly DeviceNavigationReason[]>([])
 
   const refresh = () => reload({ silent: true })
@@ -56,18 +52,11 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
     stops,
     // So that the step already counts as done when its end is shown.
     beforeEnd: refresh,
-    onEnd(job) {
-      showFailure(job, `device:calibration:${CALIBRATION.idOf(job)}`)
-      onCalibrationEnd(job)
-    },
+    onEnd: onCalibrationEnd,
   })
-  const showTeleopFailure = (record: JsonObject) => showFailure(record, TELEOP_START_ERROR_TOAST_KEY)
-  const sessionZero = useDeviceTask(SESSION_ZERO, { stops, onEnd: showTeleopFailure })
-  const motion = useDeviceTask(TELEOP_TEST, { stops, onEnd: showTeleopFailure })
-  const gravity = useDeviceTask(GRAVITY_COMPENSATION, {
-    stops,
-    onEnd: (session) => showFailure(session, 'device:gravity-compensation'),
-  })
+  const sessionZero = useDeviceTask(SESSION_ZERO, { stops })
+  const motion = useDeviceTask(TELEOP_TEST, { stops })
+  const gravity = useDeviceTask(GRAVITY_COMPENSATION, { stops })
   const controls = { calibration, sessionZero, motion, gravity }
   const tasks = currentDeviceTasks(data, {
     calibration: calibration.record,
@@ -90,7 +79,7 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
   // A start whose outcome is not known yet may be moving the arms already.
   const holder = deviceNavigationReason(tasks) ?? starts.at(-1) ?? null
   const held = isDampedHoldMotion(tasks.motion)
-  const kind = holder && HOLDERS[holder].kind
+  const kind = holder && HOLDERS[holder]
   const atRest = kind === null || (starts.length === 0 && controls[kind].task.isOver(tasks[kind]))
   const latest = useRef({ atRest, held })
   useEffect(() => {
@@ -100,8 +89,14 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
   /** Starts work with the arms, which counts as starting until the backend has told what became of it. */
   async function start(reason: DeviceNavigationReason, work: () => Promise<void>): Promise<AsyncActionResult> {
     setStarts((others) => [...others, reason])
+    forgetTrouble()
     const result = await action.runResult(() => writeOrSee(work, () => isAtWork(reason)))
-    await untilKnown()
+    const known = await untilKnown()
+    if (!result.ok) {
+      // From here on it stands where the operator looks at the arms. What began all the same was not refused.
+      action.setError('')
+      if (!known || !deviceHasArms(known)) setRefusal(result.notice)
+    }
     setStarts((others) => others.toSpliced(others.indexOf(reason), 1))
     return result
   }
@@ -112,10 +107,19 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
     return result.ok && deviceNavigationReason(currentDeviceTasks(result.data)) === reason
   }
 
-  async function untilKnown() {
+  /** What went wrong before says nothing of the arms once the operator has gone on. */
+  function forgetTrouble() {
+    setRefusal(null)
+    for (const { task, record, keep } of [sessionZero, gravity]) {
+      if (record?.error && task.isOver(record)) keep({ ...record, error: null })
+    }
+  }
+
+  async function untilKnown(): Promise<DevicePageData | null> {
     for (;;) {
       const result = await refresh()
-      if (result.ok || isAbortError(result.error)) return
+      if (result.ok) return result.data
+      if (isAbortError(result.error)) return null
       await delay(1000)
     }
   }
@@ -124,14 +128,9 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
   async function stop(): Promise<boolean> {
     stops.current++
     if (!holder) return true
-    const { kind, stoppedKey } = HOLDERS[holder]
-    const { task, stop: send } = controls[kind]
-    const id = followedId(kind)
+    const kind = HOLDERS[holder]
     setStopsUnderWay((count) => count + 1)
-    const accepted = await action.run(async () => {
-      const answer = await send(id)
-      if (answer ? task.idOf(answer) !== '' && task.isOver(answer) : id !== '') action.setMessage(t(stoppedKey))
-    })
+    const accepted = await action.run(() => controls[kind].stop(followedId(kind)))
     setStopsUnderWay((count) => count - 1)
     void refresh()
     return accepted
@@ -151,6 +150,9 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
     atRest,
     held,
     starting: starts.at(-1) ?? null,
+    /** Why the last start came to nothing. */
+    refusal,
+    forgetTrouble,
     stopping: stopsUnderWay > 0,
     stops,
     start,
@@ -158,9 +160,4 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
     stopAndWait,
     refresh,
   }
-}
-
-function showFailure({ error }: JsonObject, key: string) {
-  const notice = describeTaskErrorNotice(error)
-  if (notice) pushErrorToast(notice, { key })
 }

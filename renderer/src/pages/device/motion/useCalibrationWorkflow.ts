@@ -8,7 +8,6 @@ import {
   calibrationWorkflowState,
 } from '../../../shared/device/workflowRecords'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
-import { useT } from '../../../shared/i18n'
 import type { JsonObject } from '../../../shared/records/record'
 import type { ArmsWork } from './useArmsWork'
 
@@ -25,7 +24,6 @@ interface CalibrationOptions {
 
 /** Calibrates the arms: alone, or step by step with the operator's hands. */
 export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: CalibrationOptions) {
-  const t = useT()
   const [method, setMethod] = useState<CalibrationMethod>('auto')
   const [stopsConfirmed, setStopsConfirmed] = useState(false)
   const [continuing, setContinuing] = useState(false)
@@ -62,7 +60,7 @@ export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: C
         },
       )
     setContinuing(true)
-    await action.run(() => arms.calibration.command(goOn), t('device.calibration.nextSent'))
+    await action.run(() => arms.calibration.command(goOn))
     setContinuing(false)
   }
 

@@ -64,9 +64,7 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
 
   const { tasks, observationErrors } = arms
   const calibrationError = describeTaskErrorNotice(tasks.calibration.error)
-  // A calibration that failed has a toast of its own.
-  const isReported = action.errorNotice !== null && action.errorNotice.message === calibrationError?.message
-  useActionToastFeedback(isReported ? null : action.errorNotice, action.message, { key: 'device-action-feedback' })
+  useActionToastFeedback(action.errorNotice, action.message, { key: 'device-action-feedback' })
 
   const teleopState = teleopReadinessState({
     tasks,
@@ -80,7 +78,10 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
     if (entered === step) return
     // Who comes back later has to look at the arms once more.
     if (entered === 'calibration') calibration.chooseMethod('auto')
-    requestActiveTaskAction(() => setStep(entered))
+    requestActiveTaskAction(() => {
+      arms.forgetTrouble()
+      setStep(entered)
+    })
   }
 
   // What was learned of other arms, or of arms at other ports, says nothing of these.

@@ -16,7 +16,7 @@ interface DeviceTaskOptions {
   /** What has to be known before the end of a task is shown. */
   beforeEnd?: () => Promise<unknown>
   /** Told once of each task that was started here, when it has ended. */
-  onEnd: (record: JsonObject) => void
+  onEnd?: (record: JsonObject) => void
 }
 
 const ENDING = ['stopping', 'damped_hold']
@@ -37,7 +37,7 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
     setRecord(next)
   }, [])
 
-  const tellEnd = useEffectEvent(onEnd)
+  const tellEnd = useEffectEvent((ended: JsonObject) => onEnd?.(ended))
   useEffect(() => {
     if (record && task.isOver(record) && startedHere.current.delete(task.idOf(record))) tellEnd(record)
   }, [record, task])

@@ -12,9 +12,9 @@ import {
 } from '../../../shared/device/workflowRecords'
 import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
-import { dismissToast, pushErrorToast, pushToast } from '../../../shared/kit/toast'
+import { pushToast } from '../../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject } from '../../../shared/records/record'
-import { type ArmsWork, TELEOP_START_ERROR_TOAST_KEY } from './useArmsWork'
+import type { ArmsWork } from './useArmsWork'
 
 interface TeleopOptions {
   action: AsyncAction
@@ -36,7 +36,6 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
 
   async function startTeleop() {
     if (action.busy || !arms.atRest) return
-    dismissToast(TELEOP_START_ERROR_TOAST_KEY)
     arms.motion.keep(null)
     const stops = arms.stops.current
     await begin(async () => {
@@ -53,17 +52,12 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
   }
 
   async function startTest() {
-    const test = await arms.motion.start(() => api.startMotionVerification(fps))
-    if (!arms.motion.task.isOver(test)) action.setMessage(t('device.teleop.started'))
+    await arms.motion.start(() => api.startMotionVerification(fps))
   }
 
   async function begin(work: () => Promise<void>) {
     const result = await arms.start('device-teleop', work)
-    if (result.ok) return
-    // One toast tells of it, and stays until the next start.
-    pushErrorToast(result.notice, { key: TELEOP_START_ERROR_TOAST_KEY })
-    action.setError('')
-    if (needsCalibration(result)) {
+    if (!result.ok && needsCalibration(result)) {
       arms.calibration.keep(null)
       returnToCalibration()
     }
@@ -83,27 +77,22 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
     if (action.busy) return
     const id = sessionZeroId(session)
     awaited.current = { id, stops: arms.stops.current }
-    await action.run(
-      () =>
-        arms.sessionZero.command(() =>
-          writeOrFind(
-            () => api.confirmSessionZero(id),
-            async () => {
-              const seen = await api.getSessionZero(id)
-              return sessionZeroNeedsConfirmation(seen) ? undefined : seen
-            },
-          ),
+    await action.run(() =>
+      arms.sessionZero.command(() =>
+        writeOrFind(
+          () => api.confirmSessionZero(id),
+          async () => {
+            const seen = await api.getSessionZero(id)
+            return sessionZeroNeedsConfirmation(seen) ? undefined : seen
+          },
         ),
-      t('device.sessionZero.confirmed'),
+      ),
     )
   }
 
   async function refreshZero() {
     if (action.busy) return
-    await action.run(
-      () => arms.sessionZero.command(() => api.getSessionZero(sessionZeroId(session))),
-      t('device.sessionZero.refreshed'),
-    )
+    await action.run(() => arms.sessionZero.command(() => api.getSessionZero(sessionZeroId(session))))
   }
 
   const test = arms.tasks.motion
@@ -118,7 +107,7 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
         () => api.getMotionVerification(id),
       )
       arms.motion.keep({ ...test, ...asRecord(released) })
-    }, t('device.teleop.releaseSent'))
+    })
     setReleasing(false)
     void arms.refresh()
   }
@@ -147,7 +136,7 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
       if (roles.length > 0) pushToast(t('device.camera.autoUnbound', { roles: roles.join(', ') }), 'warning')
       await arms.refresh()
       arms.motion.keep(answer)
-    }, t('device.teleop.confirmed'))
+    })
   }
 
   async function acknowledgeFailure() {

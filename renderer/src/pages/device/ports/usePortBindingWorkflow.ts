@@ -67,6 +67,12 @@ export function usePortBindingWorkflow({
     setScanning(false)
   }
 
+  /** Something has gone since: nobody knows any more what is plugged in. */
+  function forgetScan() {
+    setSerialScan(null)
+    setCanScan(null)
+  }
+
   async function scanSerialPorts() {
     setSerialScan({ arms, ports: deviceListItems(await api.getSerialPorts(), 'ports') })
   }
@@ -133,6 +139,7 @@ export function usePortBindingWorkflow({
     scanning,
     pcanUnavailable,
     scan,
+    forgetScan,
     saveSelectedPortBinding,
     clearPortBinding,
     confirmConnections,

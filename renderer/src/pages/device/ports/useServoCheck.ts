@@ -3,7 +3,7 @@ import { ApiError, api, describeApiErrorNotice } from '../../../shared/api'
 import type { DevicePortBindingRole } from '../../../shared/device/deviceGuide'
 import { followerServoTable } from '../../../shared/device/servoTables'
 import { setupLeaderType, setupRobotType } from '../../../shared/device/setup'
-import { pushNoticeToast } from '../../../shared/kit/toast'
+import { dismissToast, pushNoticeToast } from '../../../shared/kit/toast'
 import { asRecord, type JsonObject, num } from '../../../shared/records/record'
 
 export type DeviceServoChipState = 'idle' | 'loading' | 'ok' | 'fault'
@@ -17,14 +17,17 @@ export interface DeviceServoChip {
 type ServoStates = Readonly<Record<number, DeviceServoChipState>>
 type ArmStates = Record<DevicePortBindingRole, ServoStates>
 
+const TOAST_KEY = 'device:servo-check'
+
 const robotTypeOf = (setup: JsonObject, role: DevicePortBindingRole) =>
   role === 'leader' ? setupLeaderType(setup) : setupRobotType(setup)
 
 /**
  * Asks every servo of an arm whether it answers, one after the other. `possible` is false while something else has the
  * arms, or the operator has turned to something else: a check that went on would call a healthy arm faulty.
+ * `onUnreachable` is told when there was no way to the arm itself.
  */
-export function useServoCheck(setup: JsonObject, possible: boolean) {
+export function useServoCheck(setup: JsonObject, possible: boolean, onUnreachable: () => void) {
   const [activeRole, setActiveRole] = useState<DevicePortBindingRole | null>(null)
   const [askedRoles, setAskedRoles] = useState<readonly DevicePortBindingRole[]>([])
   const [shown, setShown] = useState(() => ({ setup, arms: savedVerdicts(setup) }))
@@ -48,6 +51,7 @@ export function useServoCheck(setup: JsonObject, possible: boolean) {
     if (!servos || running.current || !possible) return
     const check = new AbortController()
     running.current = check
+    dismissToast(TOAST_KEY)
     setActiveRole(role)
     setAskedRoles((roles) => [...roles, role])
     mark(role, () => Object.fromEntries(servos.map(({ id }) => [id, 'loading'])))
@@ -60,7 +64,7 @@ export function useServoCheck(setup: JsonObject, possible: boolean) {
       })
       if (check.signal.aborted) return
       if (failure && wasNotAsked(failure)) {
-        pushNoticeToast(describeApiErrorNotice(failure))
+        pushNoticeToast(describeApiErrorNotice(failure), { key: TOAST_KEY })
         stopServoCheck()
         return
       }
@@ -68,7 +72,10 @@ export function useServoCheck(setup: JsonObject, possible: boolean) {
       verdict.push({ ...servo, responded })
       mark(role, (states) => ({ ...states, [servo.id]: responded ? 'ok' : 'fault' }))
     }
-    if (failure) pushNoticeToast(describeApiErrorNotice(failure))
+    if (failure) {
+      pushNoticeToast(describeApiErrorNotice(failure), { key: TOAST_KEY })
+      onUnreachable()
+    }
     // Also after a failure: an earlier "ready" must not come back for an arm that could not be reached.
     await api
       .persistServoCheck(role, verdict)
