@@ -22,7 +22,9 @@ export const updateRsFollowerMotion = (motion: JsonObject) =>
       const stored = await getRsFollowerMotion()
       if (!isRecord(stored)) return null
       const values = Object.entries(stored).map(([key, value]) => [key.replace('stored_', ''), value])
-      return Object.fromEntries(values)
+      // Without a value, a cap that was set means none at all, and one that was not set means the usual one.
+      const cap = stored.stored_configured === true ? (stored.stored_max_relative_target_deg ?? 0) : null
+      return { ...Object.fromEntries(values), max_relative_target_deg: cap }
     },
   )
 export const authorizeDevices = (sudoPassword: string) =>
