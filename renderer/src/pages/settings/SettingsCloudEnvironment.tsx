@@ -22,7 +22,7 @@ export function SettingsCloudEnvironment({ preferences, busy, reloadSettings }: 
   const [chosen, setChosen] = useState<CloudEnvironment | null>(null)
   const current = preferences.cloudEnvironment
 
-  async function confirm(environment: CloudEnvironment) {
+  async function applyCloudEnvironment(environment: CloudEnvironment) {
     const switched = await preferences.change('cloudEnvironment', environment)
     setChosen(null)
     if (!switched) return
@@ -49,7 +49,11 @@ export function SettingsCloudEnvironment({ preferences, busy, reloadSettings }: 
         <option value="production">{t('settings.software.cloudEnvironmentProduction')}</option>
       </select>
       {chosen && (
-        <SettingsCloudEnvironmentModal busy={busy} onClose={() => setChosen(null)} onConfirm={() => confirm(chosen)} />
+        <SettingsCloudEnvironmentModal
+          busy={busy}
+          onClose={() => setChosen(null)}
+          onConfirm={() => applyCloudEnvironment(chosen)}
+        />
       )}
     </SettingsRow>
   )

@@ -14,7 +14,7 @@ export function SettingsLanguage({ preferences, action }: { preferences: Prefere
   const { retry } = useLanguageInit()
   const [resetting, setResetting] = useState(false)
 
-  async function reset() {
+  async function resetLanguage() {
     if (!(await action.run(api.resetLanguagePreference))) return
     setResetting(false)
     retry()
@@ -41,7 +41,7 @@ export function SettingsLanguage({ preferences, action }: { preferences: Prefere
         </Button>
       </div>
       {resetting && (
-        <SettingsLanguageResetModal busy={action.busy} onClose={() => setResetting(false)} onConfirm={reset} />
+        <SettingsLanguageResetModal busy={action.busy} onClose={() => setResetting(false)} onConfirm={resetLanguage} />
       )}
     </>
   )

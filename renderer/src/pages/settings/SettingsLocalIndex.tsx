@@ -16,7 +16,7 @@ export function SettingsLocalIndex({ action, logAvailable, onRebuilt }: Settings
   const t = useT()
   const [confirming, setConfirming] = useState(false)
 
-  async function rebuild() {
+  async function rebuildLocalIndex() {
     const done = await action.run(api.rebuildResourceIndex, t('settings.profile.localIndexRebuilt'))
     if (done) setConfirming(false)
     onRebuilt(done)
@@ -34,7 +34,7 @@ export function SettingsLocalIndex({ action, logAvailable, onRebuilt }: Settings
           <Button variant="secondary" compact disabled={action.busy} onClick={() => setConfirming(false)}>
             {t('common.cancel')}
           </Button>
-          <DeliberateButton variant="primary" compact busy={action.busy} onClick={rebuild}>
+          <DeliberateButton variant="primary" compact busy={action.busy} onClick={rebuildLocalIndex}>
             {t('settings.profile.localIndexConfirm')}
           </DeliberateButton>
         </>

@@ -38,7 +38,7 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
   const [passwordError, setPasswordError] = useState('')
   const canEdit = account.accountAvailable && account.cloudSignedIn
 
-  async function saveProfile() {
+  async function saveProfileEdit() {
     if (action.busy) return
     if (!canEdit) {
       pushToast(t('settings.unavailable.profile'), 'warning')
@@ -56,7 +56,7 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
     if ((await reloadAccount()).ok) setSaved((last) => (last === profile ? {} : last))
   }
 
-  async function changePassword() {
+  async function submitPassword() {
     if (action.busy) return
     if (!account.passwordAvailable) {
       pushToast(t('settings.unavailable.account'), 'warning')
@@ -84,7 +84,7 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
         onBeginEdit={() => setDraft({})}
         onCancelEdit={() => setDraft(null)}
         onFieldChange={(field, text) => setDraft((last) => ({ ...last, [field]: text }))}
-        onSave={saveProfile}
+        onSave={saveProfileEdit}
         onOpenCloudAuth={onOpenCloudAuth}
         onRetry={onSettingsChanged}
       />
@@ -98,7 +98,7 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
         error={passwordError}
         disabled={!account.passwordAvailable || action.busy}
         onFieldChange={(field, text) => setPasswords((last) => ({ ...last, [field]: text }))}
-        onSubmit={changePassword}
+        onSubmit={submitPassword}
         onRetry={account.unconfirmed ? onSettingsChanged : null}
       />
     )

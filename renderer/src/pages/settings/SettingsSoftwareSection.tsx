@@ -44,17 +44,25 @@ export function SettingsSoftwareSection({ update, busy, advanced, hub, children 
             </div>
           )}
           <div className="button-row">
-            <Button variant="secondary" disabled={busy || update.checkDisabled} onClick={update.check}>
+            <Button
+              variant="secondary"
+              disabled={busy || update.checkDisabled}
+              onClick={update.checkCurrentDesktopUpdate}
+            >
               {t('settings.software.checkUpdate')}
             </Button>
-            <Button variant="secondary" disabled={busy || update.downloadDisabled} onClick={update.download}>
+            <Button
+              variant="secondary"
+              disabled={busy || update.downloadDisabled}
+              onClick={update.downloadCurrentDesktopUpdate}
+            >
               {t('settings.software.downloadUpdate')}
             </Button>
             <Button variant="primary" disabled={busy || update.applyDisabled} onClick={update.openApply}>
               {t('settings.software.applyUpdate')}
             </Button>
             {advanced && update.canRollBack && (
-              <Button variant="secondary" disabled={busy} onClick={update.rollBack}>
+              <Button variant="secondary" disabled={busy} onClick={update.rollbackCurrentDesktopUpdate}>
                 {t('settings.software.rollbackUpdate')}
               </Button>
             )}
@@ -71,7 +79,7 @@ export function SettingsSoftwareSection({ update, busy, advanced, hub, children 
           status={update.status}
           busy={busy}
           onClose={update.closeApply}
-          onConfirm={update.apply}
+          onConfirm={update.confirmApplyUpdate}
         />
       )}
     </PanelCard>

@@ -74,7 +74,7 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
     applyShell: Boolean(webui?.restartToApplyDesktopUpdate),
   }
 
-  async function check() {
+  async function checkCurrentDesktopUpdate() {
     const done = await run(async () => {
       if (!webui?.checkProductUpdate) throw new Error(NO_PRODUCT_UPDATE)
       const [shell, release] = await Promise.allSettled([
@@ -94,7 +94,7 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
     if (done) reloadSettings()
   }
 
-  const download = () =>
+  const downloadCurrentDesktopUpdate = () =>
     run(async () => {
       if (shellActive) {
         setLastShellStatus(asRecord(asRecord(await api.downloadDesktopUpdate()).status))
@@ -106,7 +106,7 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
       setProductOffer((latest) => ({ ...product, ...latest, ...answer }))
     }, t('settings.software.downloadUpdateStarted'))
 
-  async function apply() {
+  async function confirmApplyUpdate() {
     const done = await run(async () => {
       if (!shellActive) {
         if (!webui?.restartToApplyProductUpdate) throw new Error(NO_PRODUCT_UPDATE)
@@ -128,7 +128,7 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
     reloadSettings()
   }
 
-  async function rollBack() {
+  async function rollbackCurrentDesktopUpdate() {
     const done = await run(async () => {
       if (!webui?.rollbackProductUpdate) throw new Error(NO_PRODUCT_UPDATE)
       await webui.rollbackProductUpdate()
@@ -143,10 +143,10 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
     applying,
     openApply: () => setApplying(true),
     closeApply: () => setApplying(false),
-    check,
-    download,
-    apply,
-    rollBack,
+    checkCurrentDesktopUpdate,
+    downloadCurrentDesktopUpdate,
+    confirmApplyUpdate,
+    rollbackCurrentDesktopUpdate,
   }
 }
 

@@ -1,4 +1,4 @@
-import { Ticket } from 'lucide-react'
+import { RefreshCw, Ticket } from 'lucide-react'
 import { useT } from '../../../shared/i18n'
 import { Button } from '../../../shared/kit/Button'
 import { SettingsUnavailable } from '../SettingsUnavailable'
@@ -13,7 +13,7 @@ interface BillingCreditsProps {
 
 export function BillingCredits({ viewModel, onTopup, onRedeem, onRetry }: BillingCreditsProps) {
   const t = useT()
-  const { manage, readOnlyReason, redeemDisabled } = viewModel
+  const { manage, readOnlyReason, redeemFailure, redeemDisabled } = viewModel
   return (
     <>
       <section className="panel-card billing-balance">
@@ -70,14 +70,26 @@ export function BillingCredits({ viewModel, onTopup, onRedeem, onRetry }: Billin
         </ul>
       </section>
 
-      <section className="panel-card billing-redeem" aria-disabled={redeemDisabled || undefined}>
+      <section className="panel-card billing-redeem" aria-disabled={(redeemDisabled && !redeemFailure) || undefined}>
         <div>
           <h2>{t('settings.packages.redeemTitle')}</h2>
-          <p>{t('settings.packages.redeemHint')}</p>
+          <p>{redeemFailure || t('settings.packages.redeemHint')}</p>
         </div>
-        <Button variant="secondary" compact icon={<Ticket aria-hidden />} disabled={redeemDisabled} onClick={onRedeem}>
-          {t('settings.packages.redeemAction')}
-        </Button>
+        {redeemFailure ? (
+          <Button variant="secondary" compact icon={<RefreshCw aria-hidden />} onClick={onRetry}>
+            {t('common.refresh')}
+          </Button>
+        ) : (
+          <Button
+            variant="secondary"
+            compact
+            icon={<Ticket aria-hidden />}
+            disabled={redeemDisabled}
+            onClick={onRedeem}
+          >
+            {t('settings.packages.redeemAction')}
+          </Button>
+        )}
       </section>
 
       <section className="panel-card billing-usage">

@@ -18,7 +18,7 @@ export function BillingRedemptionDialog({ redemption, disabled, onClose }: Billi
   const incomplete = disabled || !redemption.code.trim()
 
   async function redeem() {
-    if (!incomplete && (await redemption.redeem())) onClose()
+    if (!incomplete && (await redemption.redeemBillingBenefitCode())) onClose()
   }
 
   return (

@@ -44,7 +44,7 @@ export function SettingsBillingSection({
   const [redeeming, setRedeeming] = useState(false)
   if (hidden) return null
 
-  function moveTab(event: KeyboardEvent) {
+  function handleBillingTabKeyDown(event: KeyboardEvent) {
     const index = billingTabs.findIndex(({ id }) => id === tab)
     const next = {
       ArrowRight: billingTabs[(index + 1) % billingTabs.length],
@@ -71,7 +71,7 @@ export function SettingsBillingSection({
             aria-controls={`billing-panel-${id}`}
             tabIndex={id === tab ? 0 : -1}
             onClick={() => onSelectTab(id)}
-            onKeyDown={moveTab}
+            onKeyDown={handleBillingTabKeyDown}
           >
             {t(label)}
           </button>

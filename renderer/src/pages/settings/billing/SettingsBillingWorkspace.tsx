@@ -105,7 +105,9 @@ export function SettingsBillingWorkspace({
 
   return (
     <>
-      {active && order.detail && <BillingOrderDetail state={order.detail} onBack={order.close} onRetry={order.open} />}
+      {active && order.detail && (
+        <BillingOrderDetail state={order.detail} onBack={order.close} onRetry={order.openBillingOrderDetail} />
+      )}
       <SettingsBillingSection
         hidden={!active || orderShown}
         viewModel={billing.viewModel}
@@ -113,10 +115,10 @@ export function SettingsBillingWorkspace({
         onSelectTab={setTab}
         onLogin={onOpenCloudAuth}
         onTopup={checkout.beginTopup}
-        onOpenOrderDetail={order.open}
-        onContinuePayment={checkout.resume}
-        onCancelOrder={checkout.cancel}
-        onDownload={documents.download}
+        onOpenOrderDetail={order.openBillingOrderDetail}
+        onContinuePayment={checkout.retryBillingOrderCheckout}
+        onCancelOrder={checkout.cancelPendingBillingOrder}
+        onDownload={documents.downloadBillingOrderDocument}
         redemption={redemption}
         onRetry={() => {
           reloadSettings()

@@ -122,6 +122,8 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
       ordersAvailable: details.available.has('orders'),
       ordersUnavailable: missing(t('settings.orders.unavailable')),
     },
+    /** Only billing itself can accept a code; empty while it can, or may soon. */
+    redeemFailure: cloudSignedIn && !detailsLoading && !details.available.has('benefits') ? t('errors.code.1201') : '',
     redeemDisabled: !details.available.has('benefits') || busy || !cloudSignedIn,
   }
   return { viewModel, sources, balance, features: { creditTopupAvailable, hostedCheckout } }

@@ -39,7 +39,7 @@ export function normalizeCreditPackage(value: unknown): CreditPackage | null {
   const id = str(firstPresent(item, 'product_key', 'productKey', 'package_id', 'packageId', 'id'), '')
   const credits = Math.round(Number(firstPresent(item, 'credits', 'credit_amount', 'creditAmount')) || 0)
   const money = readPrice(item)
-  const customAmountMode = isCustomAmount(item, id)
+  const customAmountMode = customAmountModeValue(item, id)
   if (!id || (!customAmountMode && (credits <= 0 || money.price <= 0))) return null
 
   const source = productDescriptionSource(item)
@@ -77,7 +77,7 @@ function ownDiscountPercent(item: JsonObject): number | null {
   return value !== null && item.discount_ratio != null ? Math.round(value * 100) : value
 }
 
-function isCustomAmount(item: JsonObject, id: string): boolean {
+function customAmountModeValue(item: JsonObject, id: string): boolean {
   const keys = ['custom_amount_mode', 'customAmountMode', 'custom_amount', 'customAmount', 'is_custom', 'isCustom']
   const flag = firstPresent(item, ...keys)
   if (typeof flag === 'boolean') return flag

@@ -102,7 +102,7 @@ export function useBillingCheckout({
     return true
   }
 
-  function begin(next: BillingCheckoutTarget) {
+  function beginCheckout(next: BillingCheckoutTarget) {
     if (!features.hostedCheckout) {
       void buyDirectly(next)
       return
@@ -127,7 +127,7 @@ export function useBillingCheckout({
       reloadDetails()
       return
     }
-    begin(checkoutTargetForPackage(chosen, creditPackageName(chosen), product?.grantExpiresMode === 'request'))
+    beginCheckout(checkoutTargetForPackage(chosen, creditPackageName(chosen), product?.grantExpiresMode === 'request'))
   }
 
   /** Charges the saved payment method at once. */
@@ -143,7 +143,7 @@ export function useBillingCheckout({
   }
 
   /** Places the order. Money moves only when the operator pays it. */
-  async function confirm() {
+  async function createBillingCheckout() {
     if (!target || !method || !features.creditTopupAvailable || action.busy) return
     await action.run(async () => {
       if (expiryValidity?.valid === false) throw new Error(expiryError)
@@ -190,7 +190,7 @@ export function useBillingCheckout({
     setCheckout((shown) => (shown.pending?.orderNo === order.orderNo ? { ...shown, paymentPageOpened: true } : shown))
   }
 
-  async function sync(order: PendingBillingCheckout): Promise<BillingCheckoutPollResult> {
+  async function syncPendingCheckout(order: PendingBillingCheckout): Promise<BillingCheckoutPollResult> {
     const turn = ++turns.current.last
     const next = pendingCheckoutFromPayload(await api.syncBillingOrder(order.orderNo), order)
     if (!next) throw new Error('Billing did not return an order status.')
@@ -221,21 +221,21 @@ export function useBillingCheckout({
     async () => {
       if (!pending) return 'terminal'
       setStatus('polling_paused', 'awaiting_payment')
-      return sync(pending)
+      return syncPendingCheckout(pending)
     },
     () => setStatus('awaiting_payment', 'polling_paused'),
   )
 
   /** What is known of an order before billing answers; null for one that cannot be paid through here. */
-  function knownCheckout(orderNo: string): PendingBillingCheckout | null {
+  function pendingFallbackForOrder(orderNo: string): PendingBillingCheckout | null {
     if (pending?.orderNo === orderNo) return pending
     const row = findBillingOrderHistoryItem(orders ?? [], orderNo)
     const method = productizedBillingPaymentMethod(firstPresent(row ?? {}, 'payment_method', 'paymentMethod'))
     return row && method && pendingCheckoutFromPayload(row, { orderNo, title: t('settings.orders.title') })
   }
 
-  async function resume(orderNo: string) {
-    const known = knownCheckout(orderNo)
+  async function retryBillingOrderCheckout(orderNo: string) {
+    const known = pendingFallbackForOrder(orderNo)
     if (!known || action.busy) return
     const closedBefore = closings.current
     await action.run(async () => {
@@ -252,9 +252,9 @@ export function useBillingCheckout({
     reloadDetails()
   }
 
-  async function cancel(orderNo: string) {
+  async function cancelPendingBillingOrder(orderNo: string) {
     if (action.busy) return
-    const known = knownCheckout(orderNo) ?? { orderNo, title: t('settings.orders.title') }
+    const known = pendingFallbackForOrder(orderNo) ?? { orderNo, title: t('settings.orders.title') }
     const cancelled = await action.run(async () => {
       const answer = await writeOrFind(
         () => api.cancelBillingOrder(orderNo),
@@ -275,8 +275,8 @@ export function useBillingCheckout({
 
   return {
     beginTopup,
-    resume,
-    cancel,
+    retryBillingOrderCheckout,
+    cancelPendingBillingOrder,
     /** Null while there is nothing to buy or to pay. */
     dialog: open &&
       target && {
@@ -290,10 +290,10 @@ export function useBillingCheckout({
         expiryError,
         onSelectPaymentMethod: setWantedMethod,
         onExpiryChange: setExpiry,
-        onConfirm: confirm,
-        onCheckStatus: () => pending && action.run(() => sync(pending)),
-        onRetryOrder: () => pending && resume(pending.orderNo),
-        onCancelOrder: () => pending && cancel(pending.orderNo),
+        onConfirm: createBillingCheckout,
+        onCheckStatus: () => pending && action.run(() => syncPendingCheckout(pending)),
+        onRetryOrder: () => pending && retryBillingOrderCheckout(pending.orderNo),
+        onCancelOrder: () => pending && cancelPendingBillingOrder(pending.orderNo),
         onClose() {
           closings.current++
           setCheckout(CLOSED)

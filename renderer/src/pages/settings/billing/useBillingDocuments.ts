@@ -23,7 +23,7 @@ export function useBillingDocuments(action: AsyncAction, reloadSettings: () => v
   const t = useT()
 
   return {
-    async download(orderNo: string, document: BillingDocument) {
+    async downloadBillingOrderDocument(orderNo: string, document: BillingDocument) {
       if (!orderNo || action.busy) return
       const { create, done, missing } = DOCUMENTS[document]
       const saved = await action.run(async () => {

@@ -20,7 +20,7 @@ export interface BillingOrderDetailState {
 export function useBillingOrderDetail(orders: JsonObject[]) {
   const [detail, setDetail] = useState<BillingOrderDetailState | null>(null)
 
-  async function open(orderNo: string) {
+  async function openBillingOrderDetail(orderNo: string) {
     if (!orderNo) return
     const row = findBillingOrderHistoryItem(orders, orderNo)
     const fromList = row && {
@@ -46,5 +46,5 @@ export function useBillingOrderDetail(orders: JsonObject[]) {
     }
   }
 
-  return { detail, open, close: () => setDetail(null) }
+  return { detail, openBillingOrderDetail, close: () => setDetail(null) }
 }

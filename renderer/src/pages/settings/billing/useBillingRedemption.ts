@@ -29,7 +29,7 @@ export function useBillingRedemption({ action, keys, orders, reload }: Dependenc
       setCode(text)
     },
     /** True once the code has been accepted. */
-    async redeem(): Promise<boolean> {
+    async redeemBillingBenefitCode(): Promise<boolean> {
       const entered = code.trim()
       if (!entered || action.busy) return false
       const redemption = { code: entered, idempotency_key: keys.billingMutationKey(SCOPE) }
