@@ -12,20 +12,18 @@ import { pushToast } from '../../shared/kit/toast'
 export function RunFennTerminalAccessory({ action }: { action: AsyncAction }) {
   const t = useT()
   const [open, setOpen] = useState(false)
-  const [loading, setLoading] = useState(false)
   const [error, setError] = useState('')
-  const [status, setStatus] = useState<unknown>({})
+  const [status, setStatus] = useState<unknown>(null)
   const [ports, setPorts] = useState<unknown>({})
   const [selectedPort, setSelectedPort] = useState('')
 
   async function load() {
-    setLoading(true)
     const [statusRead, portsRead] = await Promise.allSettled([api.getFennStatus(), api.getFennPorts()])
-    if (statusRead.status === 'fulfilled') setStatus(statusRead.value)
+    // A terminal that cannot be asked is not "ready", whatever it was before.
+    setStatus(statusRead.status === 'fulfilled' ? (statusRead.value ?? {}) : {})
     if (portsRead.status === 'fulfilled') setPorts(portsRead.value)
     const failure = [statusRead, portsRead].find((read) => read.status === 'rejected')
     setError(failure ? describeApiError(failure.reason) : '')
-    setLoading(false)
   }
 
   async function change(send: () => Promise<unknown>, doneText: string) {
@@ -58,7 +56,7 @@ export function RunFennTerminalAccessory({ action }: { action: AsyncAction }) {
             </Button>
           }
         >
-          {loading ? (
+          {status === null ? (
             <p role="status">{t('common.loading')}</p>
           ) : (
             <FennTerminalAccessorySection
