@@ -36,7 +36,8 @@ export function AccountDialogs() {
           confirmTone="danger"
           confirmIcon={<LogOut aria-hidden />}
           confirmLabel={t('accountMenu.logout')}
-          disabled={cloud.logoutBusy}
+          busy={cloud.logoutBusy}
+          dismissible
           onConfirm={cloud.logout}
         >
           <p>{t('settings.cloud.logoutWarning')}</p>

@@ -58,9 +58,6 @@ test('the first choice speaks the highlighted language, and counts once the back
   backend.answers[SAVE] = { language: 'fr', language_configured: 'true' }
   await button('Continuer').click()
   await expect.element(dialog.getByRole('alert')).toHaveTextContent('n’a pas confirmé la langue choisie')
-  backend.answers[SAVE] = nobodyThere
-  await button('Continuer').click()
-  await expect.element(dialog.getByRole('alert')).toHaveTextContent('Le service local est indisponible.')
   await expect.element(button('Continuer')).toHaveFocus()
   expect(getLanguage()).toBe('ja')
 
@@ -68,6 +65,20 @@ test('the first choice speaks the highlighted language, and counts once the back
   await userEvent.keyboard('{Enter}')
   await expect.element(dialog).not.toBeInTheDocument()
   expect(getLanguage()).toBe('fr')
+})
+
+test('a choice that cannot be saved holds nobody up for long', async () => {
+  await start({ language: 'zh', language_configured: false })
+  await page.getByRole('radio', { name: 'Français' }).click()
+  backend.answers[SAVE] = nobodyThere
+  await button('Continuer').click()
+  await expect.element(dialog.getByRole('alert')).toHaveTextContent('Le service local est indisponible.')
+  expect(getLanguage()).toBe('ja')
+
+  await button('Continuer').click()
+  await expect.element(dialog).not.toBeInTheDocument()
+  expect(getLanguage()).toBe('fr')
+  await expect.element(page.getByText('Le service local est indisponible.')).toBeVisible()
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
-import { ApiError, api, describeApiError } from '../../shared/api'
+import { ApiError, api, describeApiError, describeApiErrorNotice } from '../../shared/api'
 import { getLanguage, isSupportedLanguage, type Language, setLanguage, translateForLanguage } from '../../shared/i18n'
+import { pushNoticeToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent } from '../../shared/records/record'
 import { useBackendStartup } from './BackendStartupContext'
 import { saveLanguage } from './saveLanguage'
@@ -13,6 +14,8 @@ interface LanguageChoice {
   error: string
   /** It could not be learned whether a language was chosen: the operator asks once more. */
   readBlocked: boolean
+  /** A choice could not be saved: the operator tries once more, and then goes on in any case. */
+  saveRefused: boolean
   /** Nor the second time. The choice then counts until the saved one can be read, and holds nobody up. */
   unsaved: boolean
   /** The saved language is on the screen, or not to be had soon. Texts that are kept should wait for this. */
@@ -25,6 +28,7 @@ const CLOSED: LanguageChoice = {
   busy: false,
   error: '',
   readBlocked: false,
+  saveRefused: false,
   unsaved: false,
   settled: false,
 }
@@ -76,7 +80,7 @@ function useLanguageChoice() {
   }, [usable, readyRevision, readCount])
 
   async function continueSelection() {
-    const { selected, busy, unsaved } = choice
+    const { selected, busy, saveRefused, unsaved } = choice
     if (busy) return
     if (unsaved) {
       setLanguage(selected)
@@ -88,7 +92,11 @@ function useLanguageChoice() {
       await saveLanguage(selected)
       change({ open: false, busy: false })
     } catch (error) {
-      change({ busy: false, error: describeSaveError(error, selected) })
+      if (saveRefused) {
+        setLanguage(selected)
+        pushNoticeToast(describeApiErrorNotice(error))
+      }
+      change({ open: !saveRefused, busy: false, saveRefused: true, error: describeSaveError(error, selected) })
     }
   }
 

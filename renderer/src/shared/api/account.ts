@@ -75,7 +75,7 @@ export const getPreferences = () => get('/api/preferences', SOON)
 /** Fails unless the answer, or when that was lost a look, shows every value that was sent. */
 export async function updatePreferences(changes: JsonObject): Promise<unknown> {
   const answer = await writeOrFind(
-    () => patch('/api/preferences', changes),
+    () => patch('/api/preferences', changes, SOON),
     async () => {
       const preferences = await getPreferences()
       checkSaved(preferences, changes)
