@@ -39,6 +39,8 @@ test('the operator rebuilds the index, again after a failure, or works without i
   await userEvent.keyboard('{Escape}')
   await button('Rebuild now').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('The disk is full.')
+  await missTheIndex()
+  await expect.element(page.getByRole('alert')).toBeVisible()
   expect(reload).not.toHaveBeenCalled()
 
   backend.answers[REBUILD] = {}

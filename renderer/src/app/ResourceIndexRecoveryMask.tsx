@@ -21,10 +21,8 @@ export function ResourceIndexRecoveryMask({ reload = () => window.location.reloa
 
   useEffect(
     () =>
-      subscribeResourceIndexRebuildRequired(() => {
-        setPhase((current) => (current === 'skipped' ? current : 'shown'))
-        setError('')
-      }),
+      // Screens that look every second go on telling this, so it says nothing about the last attempt.
+      subscribeResourceIndexRebuildRequired(() => setPhase((current) => (current === 'skipped' ? current : 'shown'))),
     [],
   )
 
