@@ -41,7 +41,11 @@ export function SettingsComputeHardware({ data, preferences, busy }: SettingsCom
         disabled={busy || rows.length === 0}
         onChange={(value) => preferences.change('runHardware', value)}
       />
-      {rows.length === 0 && <small>{t('settings.hardware.unavailable')}</small>}
+      {rows.length === 0 && (
+        <p className="settings-row__below">
+          <small>{t('settings.hardware.unavailable')}</small>
+        </p>
+      )}
     </>
   )
 }
