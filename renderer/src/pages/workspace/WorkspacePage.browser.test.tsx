@@ -4,7 +4,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { connectBackend } from '../backend.fixture'
+import { connectBackend, nobodyThere } from '../backend.fixture'
 import { WorkspacePage } from './WorkspacePage'
 
 const CHECK = 'POST /api/setup/arm-connection/check?project_id=a%2F1'
@@ -72,6 +72,19 @@ test('a refused check leaves the state as it was and says so', async () => {
     'robot_connect_fail',
     expect.objectContaining({ success: false, error_code: 1, error_name: 'test.refused' }),
   )
+})
+
+test('a check whose answer got lost is none that failed', async () => {
+  answers[CHECK] = () => {
+    answers['GET /api/setup/arm-connection'] = { status: 'disconnected', checked_at: '2026-01-05T09:00:00Z' }
+    return nobodyThere()
+  }
+  answers['GET /api/setup/arm-connection?project_id=a%2F1'] = () => answers['GET /api/setup/arm-connection']
+  await open()
+  await expect.element(armState).toHaveTextContent('Connected')
+  await recheck.click()
+  await expect.element(armState).toHaveTextContent('Disconnected')
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
 test('when the workspace cannot be read again, no arm is called connected any more', async () => {

@@ -30,6 +30,7 @@ export function WorkspacePage() {
   const { busy, recheck } = useArmRecheckWorkflow({
     projectId,
     setup,
+    lastConnection: arms.data,
     reload: () => Promise.all([reload({ silent: true }), arms.reload({ silent: true })]),
   })
 

@@ -1,4 +1,5 @@
 import { api } from '../../shared/api'
+import { writeOrFind } from '../../shared/api/writeOrFind'
 import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import { armConnectionWarningNotice } from '../../shared/device/armConnection'
 import { setupRobotHardwareId, setupRobotModel, setupRobotType } from '../../shared/device/setup'
@@ -12,24 +13,28 @@ const WARNING = 'workspace:arm-connection'
 interface Dependencies {
   projectId: string
   setup: JsonObject
+  /** What the last check found. */
+  lastConnection: unknown
   reload: () => unknown
 }
 
 /** Has the backend look for the arms again, and tells the operator what it found. */
-export function useArmRecheckWorkflow({ projectId, setup, reload }: Dependencies) {
+export function useArmRecheckWorkflow({ projectId, setup, lastConnection, reload }: Dependencies) {
   const { busy, errorNotice, runResult } = useAsyncAction()
   useActionToastFeedback(errorNotice, '', { key: 'workspace-action-feedback' })
 
   async function recheck() {
     if (busy) return
+    dismissToast(WARNING)
     const startedAt = Date.now()
     const context = connectionContext(projectId, setup)
     trackAnalyticsEvent('robot_connect_start', context)
 
     let connection: JsonObject = {}
     const result = await runResult(async () => {
-      connection = asRecord(await api.recheckArmConnection(projectId))
+      connection = asRecord(await writeOrFind(() => api.recheckArmConnection(projectId), findNewCheck))
     })
+    reload()
     const duration_ms = Date.now() - startedAt
     if (!result.ok) {
       const failure = { ...context, success: false, duration_ms, ...analyticsErrorParams(result.error) }
@@ -37,14 +42,9 @@ export function useArmRecheckWorkflow({ projectId, setup, reload }: Dependencies
       return
     }
 
-    reload()
     const warning = armConnectionWarningNotice(connection, t)
-    if (warning) {
-      pushNoticeToast(warning, { key: WARNING })
-    } else {
-      dismissToast(WARNING)
-      pushToast(t('arm.rechecked'))
-    }
+    if (warning) pushNoticeToast(warning, { key: WARNING })
+    else pushToast(t('arm.rechecked'))
     const success = str(connection.status, '').toLowerCase() === 'connected'
     trackAnalyticsEvent(success ? 'robot_connect_success' : 'robot_connect_fail', {
       ...context,
@@ -56,8 +56,16 @@ export function useArmRecheckWorkflow({ projectId, setup, reload }: Dependencies
     })
   }
 
+  /** The arms may have been looked for, and only the answer been lost. */
+  async function findNewCheck() {
+    const seen = await api.getArmConnection(projectId)
+    return checkedAt(seen) === checkedAt(lastConnection) ? undefined : seen
+  }
+
   return { busy, recheck }
 }
+
+const checkedAt = (connection: unknown) => str(firstPresent(asRecord(connection), 'checked_at', 'checkedAt'), '')
 
 /** Undefined instead of an empty text, which is left out of an event. */
 const text = (record: JsonObject, ...keys: string[]) => str(firstPresent(record, ...keys), '') || undefined

@@ -141,7 +141,8 @@ function calibratedArms(
 ): ArmsState {
   if (teleopJudgedAbnormal(setup)) {
     const label = `${t('device.step.teleop')}: ${t('device.teleop.result.abnormalTitle')}`
-    return { tone: ARM_TONES.failed, label, detail: t('device.teleop.result.abnormalBody') }
+    // Whether the follower went astray or a cable was pulled is not known any more.
+    return { tone: ARM_TONES.failed, label, detail: '' }
   }
   const detailKey =
     family === 'k330'
