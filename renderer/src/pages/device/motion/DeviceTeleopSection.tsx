@@ -80,7 +80,11 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
         )}
       </section>
       <DeviceStepFooter
-        backAction={{ label: t('common.back'), onClick: () => runtime.requestDeviceStep('calibration') }}
+        backAction={{
+          label: t('common.back'),
+          // The steps in between are closed to arms that exist in software alone.
+          onClick: () => runtime.requestDeviceStep(softwareSetup ? 'model' : 'calibration'),
+        }}
         leadingAccessory={footerAccessory}
         helpLink={{ label: t('device.footer.howTeleop'), href: deviceTeleopGuideUrl(family) }}
         summary={arms.atRest && nextStep()}
