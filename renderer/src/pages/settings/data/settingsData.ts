@@ -1,5 +1,5 @@
 import { readCloudIdentity } from '../../../app/contexts/cloudIdentity'
-import { ApiError, api, describeApiError } from '../../../shared/api'
+import { api, describeApiError } from '../../../shared/api'
 import { delay } from '../../../shared/api/delay'
 import {
   collectResourceWarnings,
@@ -7,7 +7,7 @@ import {
   logResourceWarnings,
   type ResourceWarning,
 } from '../../../shared/api/tolerant'
-import type { Translator } from '../../../shared/i18n'
+import { type Translator, t } from '../../../shared/i18n'
 import { asRecord, type JsonObject } from '../../../shared/records/record'
 import { dateAndTimeText } from '../../../shared/records/recordTime'
 import { accountCapabilityEnabled, accountObject, str } from '../../../shared/records/settingsRecord'
@@ -52,9 +52,10 @@ const PATIENCE_MS = 1500
 export function createSettingsReader(onLate: (data: SettingsData) => void) {
   const names = Object.keys(RESOURCES) as ResourceName[]
   // What an earlier reading has told counts until this one does.
-  const answers: PromiseSettledResult<unknown>[] = names.map((name) => ({
+  const answers: PromiseSettledResult<unknown>[] = names.map(() => ({
     status: 'rejected',
-    reason: new ApiError(name, '', null, null, { code: 1040 }),
+    // Slow is not broken: a read that has no end finds its own one, and says so then.
+    reason: new Error(t('common.loading')),
   }))
   return async (): Promise<SettingsData> => {
     const readFrom = performance.now()
