@@ -263,6 +263,11 @@ test('a setup that cannot be read still stops the arms, and tells what was stopp
   await button('Stop').click()
   await shows('Teleop ended')
   answers['POST /api/setup/verify-motion/stop-active'] = refusal(4201)
+  answers['GET /api/setup/session-zero/active'] = { session_zero_id: 'z1', status: 'waiting_confirmation' }
+  answers['POST /api/setup/session-zero/z1/stop'] = { session_zero_id: 'z1', status: 'stopped' }
+  await button('Stop').click()
+  await shows('Zero workflow cancelled')
+  answers['GET /api/setup/session-zero/active'] = null
   await button('Stop').click()
   await shows('Nothing of the device setup has the arms')
 })

@@ -30,7 +30,7 @@ const NOTHING_SEEN = { calibration: null, motion: null, gravity: null, sessionZe
 export const calibrationHasArms = async () =>
   deviceHasArms({ calibration: { active: await api.getActiveCalibration(), latest: null } })
 
-const sessionZeroHasArms = async () => deviceHasArms({ sessionZero: await api.getActiveSessionZero() })
+export const sessionZeroHasArms = async () => deviceHasArms({ sessionZero: await api.getActiveSessionZero() })
 
 export const teleopTestHasArms = async () =>
   deviceHasArms({ motion: { active: await api.getMotionVerificationStatus(), latest: null } })

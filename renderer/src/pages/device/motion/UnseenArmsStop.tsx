@@ -6,14 +6,17 @@ import {
   calibrationHasArms,
   DEVICE_QUESTIONS,
   gravityCompensationHasArms,
+  sessionZeroHasArms,
   teleopTestHasArms,
 } from '../../../shared/arms/armsQuestion'
 import { isDampedHoldRuntime } from '../../../shared/arms/hardwareSafety'
 import { StopButton } from '../../../shared/arms/StopButton'
+import { sessionZeroId, sessionZeroIsTerminal } from '../../../shared/device/workflowRecords'
 import { useSilentObservation } from '../../../shared/hooks/useSilentObservation'
 import { useT } from '../../../shared/i18n'
 
 const WORK = [
+  { stop: stopActiveSessionZero, hasArms: sessionZeroHasArms, stoppedKey: 'device.sessionZero.stopped' },
   { stop: api.stopActiveCalibration, hasArms: calibrationHasArms, stoppedKey: 'device.stopCalibration.sent' },
   { stop: api.stopActiveMotionVerification, hasArms: teleopTestHasArms, stoppedKey: 'device.stopTeleop.sent' },
   {
@@ -22,6 +25,12 @@ const WORK = [
     stoppedKey: 'device.gravity.stopped',
   },
 ] as const
+
+/** The backend stops it by its name only. */
+async function stopActiveSessionZero() {
+  const session = await api.getActiveSessionZero()
+  return sessionZeroId(session) && !sessionZeroIsTerminal(session) ? api.stopSessionZero(sessionZeroId(session)) : null
+}
 
 interface UnseenArmsStopProps {
   /** Told as long as the backend says that something has the arms: the screen may show it now. */

@@ -347,6 +347,7 @@ export const device = {
   'device.sessionZero.noSession': 'Waiting for backend session',
   'device.sessionZero.prompt': 'Confirm the current device zero position using the backend prompt.',
   'device.sessionZero.started': 'Waiting for zero confirmation',
+  'device.sessionZero.stopped': 'Zero workflow cancelled',
   'device.sessionZero.title': 'Confirm arm zero',
   'device.software.active':
     'Software device is active. Serial, camera binding, and hardware calibration are skipped; runtime state still comes from backend checks.',

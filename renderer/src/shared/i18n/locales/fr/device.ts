@@ -369,6 +369,7 @@ export const device = {
   'device.sessionZero.noSession': 'En attente de la session du service local',
   'device.sessionZero.prompt': 'Confirmez le zéro de l’appareil actuel en suivant les indications du service local.',
   'device.sessionZero.started': 'En attente de la confirmation du zéro',
+  'device.sessionZero.stopped': 'Confirmation du zéro annulée',
   'device.sessionZero.title': 'Confirmer le zéro du bras',
   'device.software.active':
     'L’appareil logiciel est actif. Les ports série, les caméras et la calibration matérielle sont ignorés ; l’état d’exécution vient toujours des vérifications du service local.',

@@ -366,6 +366,7 @@ export const device = {
   'device.sessionZero.noSession': 'バックエンドのセッションを待っています',
   'device.sessionZero.prompt': '画面の指示に従って、現在のデバイスの原点位置を確認してください。',
   'device.sessionZero.started': '原点の確定を待っています',
+  'device.sessionZero.stopped': '原点確認をキャンセルしました',
   'device.sessionZero.title': 'アームの原点を確認',
   'device.software.active':
     'ソフトウェアデバイスを使用しています。シリアルポートとカメラの割り当て、ハードウェアのキャリブレーションは省略されます。動作状態は引き続きバックエンドで確認されます。',

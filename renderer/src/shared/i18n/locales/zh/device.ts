@@ -289,6 +289,7 @@ export const device = {
   'device.sessionZero.noSession': '等待后端会话',
   'device.sessionZero.prompt': '请按后端提示确认当前设备的零点位置。',
   'device.sessionZero.started': '等待确认零点',
+  'device.sessionZero.stopped': '零点流程已取消',
   'device.sessionZero.title': '确认机械臂零点',
   'device.software.active': '正在使用软件设备，已跳过串口、摄像头绑定和硬件校准；运行状态仍以后端检查为准。',
   'device.software.dmHardwareOnly': 'K330 DM 重力补偿需要实体硬件，切换到硬件设备后才能使用。',
