@@ -3,8 +3,8 @@ import { Button } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
 import { ErrorNotice, ProductField } from '../../shared/kit/layout'
 import { PanelCard } from '../../shared/kit/PanelCard'
+import { Unavailable } from '../../shared/kit/Unavailable'
 import type { PasswordDraft } from './profileViewModel'
-import { SettingsUnavailable } from './SettingsUnavailable'
 
 const FIELDS = [
   { name: 'old', label: 'settings.password.old', autoComplete: 'current-password' },
@@ -35,7 +35,7 @@ export function SettingsPasswordSection(props: SettingsPasswordSectionProps) {
           <dd>{email}</dd>
         </div>
       </dl>
-      {onRetry && <SettingsUnavailable text={t('settings.unavailable.account')} onRetry={onRetry} />}
+      {onRetry && <Unavailable text={t('settings.unavailable.account')} onRetry={onRetry} />}
       <form
         className="settings-form"
         onSubmit={(event) => {

@@ -4,10 +4,10 @@ import { Button } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
 import { ProductField } from '../../shared/kit/layout'
 import { PanelCard } from '../../shared/kit/PanelCard'
+import { Unavailable } from '../../shared/kit/Unavailable'
 import { str } from '../../shared/records/settingsRecord'
 import type { SettingsAccount } from './data/settingsData'
 import { PROFILE_FIELDS, type ProfileDraft, type ProfileField, profileRows } from './profileViewModel'
-import { SettingsUnavailable } from './SettingsUnavailable'
 
 interface SettingsProfileSectionProps {
   account: SettingsAccount
@@ -88,7 +88,7 @@ export function SettingsProfileSection(props: SettingsProfileSectionProps) {
         </form>
       )}
       {account.unconfirmed ? (
-        <SettingsUnavailable text={t('settings.unavailable.profile')} onRetry={props.onRetry} />
+        <Unavailable text={t('settings.unavailable.profile')} onRetry={props.onRetry} />
       ) : cloudSignedIn ? (
         <dl className="settings-facts">
           {profileRows(account, editing, t).map(({ label, value }) => (

@@ -11,8 +11,8 @@ import {
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
+import { Unavailable } from '../../shared/kit/Unavailable'
 import { SettingsRow } from './SettingsRow'
-import { SettingsUnavailable } from './SettingsUnavailable'
 
 interface SettingsRsMotionProps {
   rsMotion: unknown
@@ -52,7 +52,7 @@ export function SettingsRsMotion({ rsMotion, error, action, reloadSettings }: Se
     return (
       <>
         {heading}
-        <SettingsUnavailable text={error} onRetry={reloadSettings} />
+        <Unavailable text={error} onRetry={reloadSettings} />
       </>
     )
   }

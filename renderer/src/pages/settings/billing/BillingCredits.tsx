@@ -1,7 +1,7 @@
 import { RefreshCw, Ticket } from 'lucide-react'
 import { useT } from '../../../shared/i18n'
 import { Button } from '../../../shared/kit/Button'
-import { SettingsUnavailable } from '../SettingsUnavailable'
+import { Unavailable } from '../../../shared/kit/Unavailable'
 import type { SettingsBillingViewModel } from './billingViewModel'
 
 interface BillingCreditsProps {
@@ -26,7 +26,7 @@ export function BillingCredits({ viewModel, onTopup, onRedeem, onRetry }: Billin
             {manage.creditsExpiryHint && <span>（{manage.creditsExpiryHint}）</span>}
           </p>
         )}
-        {manage.creditsFailure && <SettingsUnavailable text={manage.creditsFailure} onRetry={onRetry} />}
+        {manage.creditsFailure && <Unavailable text={manage.creditsFailure} onRetry={onRetry} />}
       </section>
 
       <section className="panel-card billing-packages">
@@ -114,6 +114,6 @@ export function BillingCredits({ viewModel, onTopup, onRedeem, onRetry }: Billin
 }
 
 function NothingHere({ text, failed, onRetry }: { text: string; failed: boolean; onRetry: () => void }) {
-  if (failed) return <SettingsUnavailable text={text} onRetry={onRetry} />
+  if (failed) return <Unavailable text={text} onRetry={onRetry} />
   return <p className="billing__empty">{text}</p>
 }

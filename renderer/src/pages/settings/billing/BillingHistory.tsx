@@ -3,7 +3,7 @@ import type { MouseEvent } from 'react'
 import { type TranslationKey, useT } from '../../../shared/i18n'
 import { Button } from '../../../shared/kit/Button'
 import { Notice } from '../../../shared/kit/layout'
-import { SettingsUnavailable } from '../SettingsUnavailable'
+import { Unavailable } from '../../../shared/kit/Unavailable'
 import { BillingStatusBadge } from './BillingStatusBadge'
 import {
   type BillingHistoryFilter,
@@ -102,7 +102,7 @@ export function BillingHistory({ viewModel, filter, onFilter, onRetry, ...action
           </tbody>
         </table>
       ) : ordersUnavailable.failed ? (
-        <SettingsUnavailable text={ordersUnavailable.text} onRetry={onRetry} />
+        <Unavailable text={ordersUnavailable.text} onRetry={onRetry} />
       ) : (
         <Notice>{ordersUnavailable.text}</Notice>
       )}

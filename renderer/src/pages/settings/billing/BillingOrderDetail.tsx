@@ -2,7 +2,7 @@ import { ArrowLeft } from 'lucide-react'
 import { useT } from '../../../shared/i18n'
 import { Button } from '../../../shared/kit/Button'
 import { Notice } from '../../../shared/kit/layout'
-import { SettingsUnavailable } from '../SettingsUnavailable'
+import { Unavailable } from '../../../shared/kit/Unavailable'
 import { BillingStatusBadge } from './BillingStatusBadge'
 import { buildBillingOrderDetail } from './billingOrderDetailViewModel'
 import type { BillingOrderDetailState } from './useBillingOrderDetail'
@@ -22,7 +22,7 @@ export function BillingOrderDetail({ state, onBack, onRetry }: BillingOrderDetai
       </Button>
       {state.status === 'loading' && <Notice>{t('settings.orderDetail.loading')}</Notice>}
       {state.status === 'error' && (
-        <SettingsUnavailable
+        <Unavailable
           text={state.error || t('settings.orderDetail.unavailable')}
           onRetry={() => onRetry(state.orderNo)}
         />
