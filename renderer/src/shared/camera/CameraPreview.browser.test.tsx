@@ -20,7 +20,7 @@ const camera: CameraPreviewItem = {
   resetKey: 0,
   width: 640,
   height: 360,
-  placeholder: 'No picture',
+  placeholder: 'Switched off',
   startup: { title: 'Connecting', description: 'One moment' },
 }
 
@@ -73,7 +73,7 @@ test('a tile is live only while pictures come, and keeps its shape throughout', 
   await expect.poll(message).toBeUndefined()
 
   streams.at(-1)!.close()
-  await expect.poll(message).toBe('No picture')
+  await expect.poll(message).toBe('No picture right now. Trying again…')
   expect([container.querySelector('canvas'), shape()]).toEqual([null, '1.78'])
 
   await rerender(<CameraPreviewFrame item={{ ...camera, resetKey: 1 }} />)
@@ -93,7 +93,7 @@ test('a stream that stays silent is asked for anew', async () => {
 })
 
 test.each<[string, Partial<CameraPreviewItem>, string]>([
-  ['without an address', { src: '' }, 'No picture'],
+  ['without an address', { src: '' }, 'Switched off'],
   ['switched off, without a placeholder', { enabled: false, placeholder: undefined }, 'Front camera'],
   [
     'during a hand-over',

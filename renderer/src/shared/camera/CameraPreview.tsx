@@ -94,6 +94,9 @@ function CameraPicture({ item, isRetry, onRetry }: CameraPictureProps) {
   const isLost = state === 'stalled' && !startup?.active
   const connecting = { title: t('preview.startup.connectingTitle'), description: t('preview.startup.connectingBody') }
 
+  // The item's placeholder is for a camera that nobody asks for a picture.
+  const instead = live && !starting ? t('preview.noPicture') : (placeholder ?? alt)
+
   // A picture that comes after the failure does not undo it.
   const show = (next: 'stalled' | 'ready') => setState((current) => (current === 'failed' ? current : next))
   /** Called with every picture: a picture that stands still must not pass for what the arm is doing now. */
@@ -120,7 +123,7 @@ function CameraPicture({ item, isRetry, onRetry }: CameraPictureProps) {
       {live && !failed && transport !== 'webrtc' && <CameraStreamImage {...media} src={src} onError={fail} />}
       {(!live || !ready || starting) && (
         <div className="camera-preview__message" role="status">
-          {starting && startup ? <StartupBlock {...(isLost ? connecting : startup)} /> : (placeholder ?? alt)}
+          {starting && startup ? <StartupBlock {...(isLost ? connecting : startup)} /> : instead}
         </div>
       )}
     </>

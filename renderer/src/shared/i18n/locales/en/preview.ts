@@ -1,4 +1,5 @@
 export const preview = {
+  'preview.noPicture': 'No picture right now. Trying again…',
   'preview.startup.collectionTitle': 'Starting collection',
   'preview.startup.connectingBody': 'Establishing the live video connection…',
   'preview.startup.connectingTitle': 'Connecting cameras',
