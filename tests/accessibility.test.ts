@@ -1,8 +1,8 @@
 import axe from 'axe-core'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { createApplication, untilReady } from './application'
-import { openKit } from './kit/open-kit'
+import { createApplication, untilReady } from './application.fixture'
+import { openKit } from './kit/open-kit.fixture'
 
 const { browser, address } = await openKit()
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { createApplication, eventually } from './application'
-import { catchOpenedAddresses, pressInBrowser } from './operator-browser'
+import { createApplication, eventually } from './application.fixture'
+import { catchOpenedAddresses, pressInBrowser } from './operator-browser.fixture'
 
 test('first start: language, sign-in, welcome benefit and sign-out, with a cloud that fails in between', async () => {
   await using application = await createApplication({ scenario: 'first-run' })

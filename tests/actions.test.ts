@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, reloadBesideArms, untilReady } from './application'
+import { createApplication, reloadBesideArms, untilReady } from './application.fixture'
 
 test('an action is recorded, played in a loop over a reload, stopped and let go, though the backend answers late', async () => {
   // This arm holds itself after a stop.

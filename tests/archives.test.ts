@@ -1,8 +1,8 @@
 import { existsSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { callApi } from './api-client'
-import { createApplication, eventually, untilReady } from './application'
+import { callApi } from './api-client.fixture'
+import { createApplication, eventually, untilReady } from './application.fixture'
 
 test('a packaged model is saved as a file, comes in again, and a cancelled import leaves nothing', async () => {
   await using application = await createApplication()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, untilReady } from './application'
+import { createApplication, untilReady } from './application.fixture'
 
 test('the backend dies under an open screen: the operator restarts it and gets one fresh screen', async () => {
   await using application = await createApplication()

@@ -7,7 +7,7 @@ import { pathToFileURL } from 'node:url'
 import { gzipSync } from 'node:zlib'
 import { chromium, type Page } from 'playwright'
 import { findBrowser } from '../scripts/find-browser.mjs'
-import { createApplication, eventually, hasNetwork, untilReady } from './application'
+import { createApplication, eventually, hasNetwork, untilReady } from './application.fixture'
 import { serveKit } from './kit/serve-kit'
 
 const root = join(import.meta.dirname, '..')

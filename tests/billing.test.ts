@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { createApplication, eventually, untilReady } from './application'
-import { catchOpenedAddresses, pressInBrowser } from './operator-browser'
+import { createApplication, eventually, untilReady } from './application.fixture'
+import { catchOpenedAddresses, pressInBrowser } from './operator-browser.fixture'
 
 test('credits are bought, paid in the browser, and there, with their invoice', async () => {
   await using application = await createApplication({ scenario: 'signed-in' })

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { startBackend } from '../simulator/backend/backend-under-test.fixture'
-import { hasNetwork } from './application'
-import { openKit } from './kit/open-kit'
+import { hasNetwork } from './application.fixture'
+import { openKit } from './kit/open-kit.fixture'
 
 const { browser, address } = await openKit()
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, eventually, reloadBesideArms } from './application'
+import { createApplication, eventually, reloadBesideArms } from './application.fixture'
 import { startRecording } from './start-recording'
 
 test('two episodes, one of them recorded again, become a dataset, though the live channel breaks off', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, eventually, untilReady } from './application'
+import { createApplication, eventually, untilReady } from './application.fixture'
 
 interface Dataset {
   dataset_name: string

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, untilReady } from './application'
+import { createApplication, untilReady } from './application.fixture'
 
 test('a new project’s arms and cameras are connected, and a cable pulled in between is told', async () => {
   await using application = await createApplication({ scenario: 'first-run' })

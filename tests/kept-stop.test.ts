@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, reloadBesideArms, untilReady } from './application'
+import { createApplication, reloadBesideArms, untilReady } from './application.fixture'
 
 const WORK = [
   {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { createApplication, eventually, untilReady } from './application'
+import { createApplication, eventually, untilReady } from './application.fixture'
 import { startRecording } from './start-recording'
 
 /** As the button in the window's frame does. */

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { createApplication, eventually, untilReady } from './application'
+import { createApplication, eventually, untilReady } from './application.fixture'
 
 const stop = (page: Page) => page.locator('.stop-button')
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, untilReady } from './application'
+import { createApplication, untilReady } from './application.fixture'
 
 test('a policy is trained on recorded demonstrations, and its model is found, shared and exported', async () => {
   await using application = await createApplication()

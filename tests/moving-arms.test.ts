@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, reloadBesideArms, untilReady } from './application'
+import { createApplication, reloadBesideArms, untilReady } from './application.fixture'
 
 test('arms are calibrated, tried, stopped above a dialog and released, with a backend that answers late', async () => {
   await using application = await createApplication({ scenario: 'k330-on-can' })

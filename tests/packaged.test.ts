@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { expect, onTestFinished, test } from 'vitest'
-import { createApplication, eventually } from './application'
+import { createApplication, eventually } from './application.fixture'
 
 const project = join(import.meta.dirname, '..')
 

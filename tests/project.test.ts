@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, untilReady } from './application'
+import { createApplication, untilReady } from './application.fixture'
 
 test('a project is created, opened, set on its way, renamed and deleted', async () => {
   await using application = await createApplication({ scenario: 'first-run' })

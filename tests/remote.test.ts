@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { createApplication, eventually, reloadBesideArms, untilReady } from './application'
-import { startEdgeAgent } from './edge-agent'
+import { createApplication, eventually, reloadBesideArms, untilReady } from './application.fixture'
+import { startEdgeAgent } from './edge-agent.fixture'
 
 async function openRemoteScreen(application: Awaited<ReturnType<typeof createApplication>>) {
   const agent = await startEdgeAgent(application)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, reloadBesideArms, untilReady } from './application'
+import { createApplication, reloadBesideArms, untilReady } from './application.fixture'
 
 test('a policy moves the arm: its channel is cut, it is stopped over a dialog and released, and not stopped twice', async () => {
   await using application = await createApplication({ scenario: 'signed-in' })

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { createApplication, eventually, untilReady } from './application'
+import { createApplication, eventually, untilReady } from './application.fixture'
 
 async function openSoftwareSettings(application: Awaited<ReturnType<typeof createApplication>>) {
   const shell = application.start()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { callApi } from './api-client'
-import { createApplication, eventually, untilReady } from './application'
+import { callApi } from './api-client.fixture'
+import { createApplication, eventually, untilReady } from './application.fixture'
 
 test('a project made in the window is there after a restart, and a quit leaves nothing running', async () => {
   await using application = await createApplication()

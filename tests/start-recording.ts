@@ -1,4 +1,4 @@
-import { type createApplication, untilReady } from './application'
+import { type createApplication, untilReady } from './application.fixture'
 
 /** The workbench with a recording of long episodes under way. */
 export async function startRecording(application: Awaited<ReturnType<typeof createApplication>>) {

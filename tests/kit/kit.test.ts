@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openKit } from './open-kit'
+import { openKit } from './open-kit.fixture'
 
 const { browser, address } = await openKit()
 const page = await browser.newPage({ reducedMotion: 'reduce' })

@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { cpSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
-import type { createApplication } from './application'
+import type { createApplication } from './application.fixture'
 
 type Application = Awaited<ReturnType<typeof createApplication>>
 
