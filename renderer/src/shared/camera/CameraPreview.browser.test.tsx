@@ -73,7 +73,7 @@ test('a tile is live only while pictures come, and keeps its shape throughout', 
   await expect.poll(message).toBeUndefined()
 
   streams.at(-1)!.close()
-  await expect.poll(message).toBe('No picture right now. Trying again…')
+  await expect.poll(message).toBe('No picture')
   expect([container.querySelector('canvas'), shape()]).toEqual([null, '1.78'])
 
   await rerender(<CameraPreviewFrame item={{ ...camera, resetKey: 1 }} />)

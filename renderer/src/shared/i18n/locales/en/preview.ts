@@ -1,5 +1,5 @@
 export const preview = {
-  'preview.noPicture': 'No picture right now. Trying again…',
+  'preview.noPicture': 'No picture',
   'preview.startup.collectionTitle': 'Starting collection',
   'preview.startup.connectingBody': 'Establishing the live video connection…',
   'preview.startup.connectingTitle': 'Connecting cameras',

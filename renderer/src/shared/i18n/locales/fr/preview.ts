@@ -1,5 +1,5 @@
 export const preview = {
-  'preview.noPicture': 'Pas d’image pour le moment. Nouvel essai en cours…',
+  'preview.noPicture': 'Pas d’image',
   'preview.startup.collectionTitle': 'Démarrage de la collecte',
   'preview.startup.connectingBody': 'Établissement de la liaison vidéo en direct…',
   'preview.startup.connectingTitle': 'Connexion des caméras',

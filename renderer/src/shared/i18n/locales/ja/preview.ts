@@ -1,5 +1,5 @@
 export const preview = {
-  'preview.noPicture': '映像を受信できません。再試行しています…',
+  'preview.noPicture': '映像なし',
   'preview.startup.collectionTitle': 'データ収集の開始処理中',
   'preview.startup.connectingBody': 'ライブ映像への接続を確立しています…',
   'preview.startup.connectingTitle': 'カメラの接続処理中',

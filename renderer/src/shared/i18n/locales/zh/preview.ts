@@ -1,5 +1,5 @@
 export const preview = {
-  'preview.noPicture': '暂时没有画面，正在重试…',
+  'preview.noPicture': '暂无画面',
   'preview.startup.collectionTitle': '正在启动采集',
   'preview.startup.connectingBody': '正在建立实时视频连接…',
   'preview.startup.connectingTitle': '正在连接摄像头',
