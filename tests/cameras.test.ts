@@ -42,7 +42,7 @@ async function openTiles() {
 }
 
 const soon = { timeout: 20_000, interval: 100 }
-const NO_PICTURE = 'Preview is disabled or waiting for run media'
+const NO_PICTURE = 'No picture'
 
 test('camera video plays; a camera that is taken away is never shown as live', async ({ skip }) => {
   skip(!hasNetwork(), 'a browser makes no video calls on a computer whose only network is its own loopback')
