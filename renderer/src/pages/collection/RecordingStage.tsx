@@ -130,31 +130,34 @@ export function RecordingStage({ work, action, preview }: RecordingStageProps) {
             </div>
           )}
 
-          <section className="recording__quality" aria-label={t('collection.quality.details')}>
-            <span className="status-badge" data-tone={quality.tone}>
-              {quality.label}
-            </span>
-            <dl>
-              <div>
-                <dt>{t('collection.stage.frames')}</dt>
-                <dd>{quality.frames}</dd>
-              </div>
-              <div>
-                <dt>FPS</dt>
-                <dd>
-                  {quality.actualFps} / {quality.targetFps}
-                </dd>
-              </div>
-              <div>
-                <dt>{t('collection.quality.drop')}</dt>
-                <dd>{quality.drop}</dd>
-              </div>
-              <div>
-                <dt>{t('collection.quality.latency')}</dt>
-                <dd>{quality.latency}</dd>
-              </div>
-            </dl>
-          </section>
+          {/* Old figures would pass for a recording that goes well. */}
+          {!unobserved && (
+            <section className="recording__quality" aria-label={t('collection.quality.details')}>
+              <span className="status-badge" data-tone={quality.tone}>
+                {quality.label}
+              </span>
+              <dl>
+                <div>
+                  <dt>{t('collection.stage.frames')}</dt>
+                  <dd>{quality.frames}</dd>
+                </div>
+                <div>
+                  <dt>FPS</dt>
+                  <dd>
+                    {quality.actualFps} / {quality.targetFps}
+                  </dd>
+                </div>
+                <div>
+                  <dt>{t('collection.quality.drop')}</dt>
+                  <dd>{quality.drop}</dd>
+                </div>
+                <div>
+                  <dt>{t('collection.quality.latency')}</dt>
+                  <dd>{quality.latency}</dd>
+                </div>
+              </dl>
+            </section>
+          )}
         </div>
         {preview}
       </div>
