@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createApplication, eventually, reloadBesideArms } from './application.fixture'
-import { startRecording } from './start-recording'
+import { startRecording } from './start-recording.fixture'
 
 test('two episodes, one of them recorded again, become a dataset, though the live channel breaks off', async () => {
   await using application = await createApplication()

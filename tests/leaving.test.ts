@@ -1,7 +1,7 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { createApplication, eventually, untilReady } from './application.fixture'
-import { startRecording } from './start-recording'
+import { startRecording } from './start-recording.fixture'
 
 /** As the button in the window's frame does. */
 const pressClose = (page: Page) => page.close({ runBeforeUnload: true }).catch(() => {})
