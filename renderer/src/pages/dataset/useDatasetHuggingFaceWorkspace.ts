@@ -155,8 +155,12 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     const asked = ++question.current
     await action.run(async () => {
       const request = { repo_id: form.repoId.trim(), dataset_name: huggingFaceImportDatasetName(form) || null }
-      const answer = asRecord(await api.inspectHuggingFaceDataset({ ...request, operation: mode }))
-      if (asked === question.current) setInspection(answer)
+      try {
+        const answer = asRecord(await api.inspectHuggingFaceDataset({ ...request, operation: mode }))
+        if (asked === question.current) setInspection(answer)
+      } catch (error) {
+        if (asked === question.current) throw error
+      }
     })
   }
 

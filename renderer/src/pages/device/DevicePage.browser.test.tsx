@@ -151,6 +151,10 @@ test('a cable that was pulled is told after the next scan, and no old word on th
   await expect.element(page.getByText('Arm ready')).not.toBeInTheDocument()
   await button('Rescan').click()
   await expect.element(page.getByText('Arm ready')).toBeVisible()
+  // A look that fails says nothing of the cable.
+  answers['GET /api/setup/serial-ports'] = nobodyThere
+  await button('Rescan').click()
+  await expect.element(page.getByText('Arm ready')).not.toBeInTheDocument()
   answers['GET /api/setup/serial-ports'] = ['/dev/a']
   await button('Rescan').click()
   await expect.element(page.getByText('The bound port was not found in the latest scan.')).toBeVisible()

@@ -61,6 +61,9 @@ export function usePortBindingWorkflow({
         transports.has('serial') && scanSerialPorts(),
         transports.has('can') && scanCanInterfaces(),
       ])
+      // What could not be looked for may have gone since.
+      if (scans[0].status === 'rejected') setSerialScan(null)
+      if (scans[1].status === 'rejected') setCanScan(null)
       const failed = scans.find((result) => result.status === 'rejected')
       if (failed) throw failed.reason
     })
