@@ -65,7 +65,7 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
     try {
       const answer = await api.getCloudMe({ validateRemote }).catch(() => {
         // The cloud may be out of reach, which signs nobody out: what the backend has kept counts meanwhile.
-        if (validateRemote) validation = setTimeout(() => void read({ validateRemote }), VALIDATE_AGAIN_MS)
+        validation = setTimeout(() => void read({ validateRemote: true }), VALIDATE_AGAIN_MS)
         return ask()
       })
       if (number <= lastOutdated) return true

@@ -103,6 +103,21 @@ test.each([
   expect(changes.filter(([operation]) => operation === 'POST /api/projects')).toHaveLength(1)
 })
 
+test('a project that was deleted before it could be opened is created anew', async () => {
+  answers['POST /api/projects'] = { project_id: 'new' }
+  answers['POST /api/projects/new/open'] = nobodyThere
+  const { changes } = await open()
+  await button('New project').click()
+  await nameField.fill('Bricks')
+  await button('Create & start').click()
+  await expect.element(page.getByRole('alert')).toBeVisible()
+
+  answers['POST /api/projects/new/open'] = {}
+  await button('Create & start').click()
+  await expect.poll(() => window.location.hash).toBe('#/workspace')
+  expect(changes.filter(([operation]) => operation === 'POST /api/projects')).toHaveLength(2)
+})
+
 test('a name can change its letters, but not to another project’s', async () => {
   answers['PATCH /api/projects/a%2F1'] = {}
   const { changes } = await open()

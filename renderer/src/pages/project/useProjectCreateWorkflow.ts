@@ -8,7 +8,7 @@ import { t } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
 import { openProject } from '../../shared/openProject'
 import type { ProjectPurpose } from '../../shared/project'
-import { projectList, projectRecordId } from '../../shared/projectList'
+import { findProject, projectList, projectRecordId } from '../../shared/projectList'
 import { asRecord } from '../../shared/records/record'
 
 const NOTHING_TYPED = { name: '', description: '', purpose: 'ai_training' as ProjectPurpose }
@@ -48,6 +48,8 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
     const attempt = lastTry.current
     awaited.current = true
     const created = await action.run(async () => {
+      // It may have been deleted since, and is then created anew.
+      if (attempt.createdId && !findProject(await api.getProjects(), attempt.createdId)) attempt.createdId = ''
       attempt.createdId ||= await createProject(name, attempt.idsBefore)
       if (!awaited.current) return
       await openProject(attempt.createdId)

@@ -315,7 +315,8 @@ test('an order that was paid in the browser shows as paid when the operator come
   reloadSettings.mockClear()
   window.dispatchEvent(new Event('focus'))
   await expect.element(page.getByRole('cell', { name: 'Completed' })).toBeVisible()
-  expect(reloadSettings).toHaveBeenCalled()
+  // The first look at the balance may have come before the credits.
+  await expect.poll(() => reloadSettings.mock.calls.length).toBe(2)
 })
 
 test('a second Enter leaves the code to pay with on the screen', async () => {

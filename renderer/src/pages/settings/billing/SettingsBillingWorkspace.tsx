@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { type Language, useT } from '../../../shared/i18n'
-import type { JsonObject } from '../../../shared/records/record'
 import { useRegionCurrency } from '../../../shared/useRegionCurrency'
 import { type SettingsAccount, type SettingsData, settingsDateTimeText } from '../data/settingsData'
 import { BillingCheckoutModal } from './BillingCheckoutModal'
@@ -18,8 +17,6 @@ import { useBillingRedemption } from './useBillingRedemption'
 import { useSavedCardPurchase } from './useSavedCardPurchase'
 import { useUnsettledOrders } from './useUnsettledOrders'
 import '../../../styles/billing.css'
-
-const NO_ORDERS: JsonObject[] = []
 
 interface SettingsBillingWorkspaceProps {
   /** Its section is chosen. The workspace stays when another one is, and keeps its state. */
@@ -88,7 +85,7 @@ export function SettingsBillingWorkspace({
     orders,
     reload,
   })
-  useUnsettledOrders(active ? details.orders : NO_ORDERS, reload)
+  useUnsettledOrders(details.orders, reload)
   const checkout = useBillingCheckout({
     billing,
     orders,

@@ -11,12 +11,21 @@ const LOOKS = 10
 const statusOf = (order: JsonObject) =>
   lowerText(order, 'billing_status', 'billingStatus') || lowerText(order, 'status')
 
-/** Reads again when the operator comes back from paying elsewhere, and until the credits have arrived. */
+/**
+ * Reads again when the operator comes back from paying elsewhere, until the credits have arrived, and once more then: the
+ * balance may have been read just before.
+ */
 export function useUnsettledOrders(orders: JsonObject[], reload: () => void) {
   const isUnderWay = orders.some((order) => UNDER_WAY.includes(statusOf(order)))
   const isUnsettled = isUnderWay || orders.some((order) => UNPAID.includes(statusOf(order)))
   const looks = useRef(0)
   const readAgain = useEffectEvent(reload)
+
+  const wasUnsettled = useRef(false)
+  useEffect(() => {
+    if (wasUnsettled.current && !isUnsettled) readAgain()
+    wasUnsettled.current = isUnsettled
+  }, [isUnsettled])
 
   useEffect(() => {
     if (!isUnsettled) return
