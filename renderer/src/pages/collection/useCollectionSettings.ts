@@ -9,6 +9,7 @@ import {
   collectionSamplingRobotFamily,
 } from '../../shared/collectionSampling'
 import { rsMitKpApiPayload, rsMitKpControlValues, rsMotionCapApiPayload } from '../../shared/device/rsMotion'
+import { setupRobotType } from '../../shared/device/setup'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useDraftOf } from '../../shared/hooks/useDraftOf'
 import type { Resource } from '../../shared/hooks/useResource'
@@ -60,6 +61,11 @@ export function useCollectionSettings({ action, data, reload, recordingActive }:
     const { preferences } = plan!
     const isReadable = [setup, preferences].every((record) => Object.keys(record).length > 0)
     if (!isReadable || hasResourceWarning(warnings, 'setup') || hasResourceWarning(warnings, 'preferences')) {
+      setSamplingStatus('failed')
+      return
+    }
+    // The form says already that the arms come first.
+    if (!setupRobotType(setup)) {
       setSamplingStatus('failed')
       return
     }

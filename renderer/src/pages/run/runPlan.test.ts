@@ -42,6 +42,10 @@ test.each<{ situation: RunSituation; obstacle: string | null }>([
     obstacle: "Current robot type K330 RS does not match this model's supported range: so_follower.",
   },
   { situation: { ...READY, unavailable: true }, obstacle: 'Unavailable' },
+  {
+    situation: { ...READY, setup: {} },
+    obstacle: 'Device setup is incomplete. Finish connection and verification first.',
+  },
   { situation: { ...READY, model: { ...act, policy_type: '' } }, obstacle: 'Unavailable' },
   { situation: { ...READY, hardware: null }, obstacle: 'No compute hardware is available. Refresh and try again.' },
   { situation: { ...READY, hardware: { hardware_id: 'cloud:gpu' } }, obstacle: 'Price unavailable' },

@@ -122,6 +122,7 @@ export function runStartObstacle(situation: RunSituation, t: Translator): string
   if (!model) return t('run.noModel.title')
   if (modelRobotCompatibility(model, setup) === 'unsupported') return modelCompatibilityWarnings(model, setup, t)[0]!
   if (unavailable || !modelPolicy(model)) return t('common.unavailable')
+  if (!runSetupRobotType(setup)) return t('collection.readiness.setupMissing')
   if (!hardware) return t('run.hardware.unavailable')
   if (!runsOnThisComputer(draft)) {
     if (!inferenceHardwareQuotable(hardware)) return t('model.hardware.priceUnavailable')
