@@ -26,6 +26,7 @@ const ACTIVE = 'GET /api/datasets/replay/active'
 let answers: Parameters<typeof connectBackend>[0]
 
 beforeEach(() => {
+  sessionStorage.clear()
   setLanguage('en')
   window.location.hash = '#/data'
   answers = {
@@ -172,12 +173,16 @@ test('nobody leaves before the arm that holds itself was really released', async
   await expect.element(release).not.toBeInTheDocument()
 })
 
-test('a replay that is over already holds nobody back', async () => {
+test('a replay that is over already holds nobody back, although the backend goes on naming it', async () => {
   answers[STOP] = refusal(7003)
+  answers[ACTIVE] = record('running')
   await open(record('running'))
   requestAppNavigation('#/device')
   expect(await stopActiveTaskAndLeave()).toBe(true)
   expect(window.location.hash).toBe('#/device')
+  await new Promise((resolve) => setTimeout(resolve, 2500)) // Longer than from one look to the next.
+  await expect.element(button('Replay')).toBeVisible()
+  await expect.element(button('Stop replay')).not.toBeInTheDocument()
 })
 
 test.each([

@@ -6,6 +6,7 @@ import {
   completePendingActiveTaskNavigation,
 } from '../../shared/arms/activeTaskNavigation'
 import { confirmedInTime, insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
+import { isGoneWork, rememberGoneWork } from '../../shared/arms/goneWork'
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { replayHasArm, replayId, replayStatus } from '../../shared/arms/replay'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
@@ -66,12 +67,13 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     onFailure(error) {
       showActionFailure(error)
       if (!(error instanceof ApiError) || error.code !== REPLAY_GONE_CODE) return
+      rememberGoneWork(replayId(latest.current.followed))
       keep(null)
       void refreshDatasetsSilently()
     },
   })
 
-  const replay = followed ?? activeReplay
+  const replay = followed ?? (isGoneWork(replayId(activeReplay), activeReplay) ? null : activeReplay)
   const damped = isDampedHoldRuntime(replay)
   // A start whose outcome is not known yet may be moving the arm already.
   const armHeld = replayHasArm(followed) || damped
@@ -144,6 +146,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     setStopping((count) => count + 1)
     const id = armHeld ? replayId(latest.current.followed) : ''
     const answer = await insistOnStop(`replay ${id}`, api.stopDatasetReplay, () => isEnding(id))
+    if (answer === null) rememberGoneWork(id) // The stop names no replay, so nobody else knows which one is meant.
     if (answer !== undefined) keep(answer === null ? null : asRecord(answer))
     void refreshDatasetsSilently()
     setStopping((count) => count - 1)

@@ -107,7 +107,7 @@ test.each([
 test('what was called gone is over although a list names it, unless it says that it has an arm', async () => {
   rememberGoneWork('w')
   const playback = (status: string) => action('playing_back', status)
-  for (const work of [calibration, sessionZero, teleop, gravity, recording, run, playback]) {
+  for (const work of [calibration, sessionZero, teleop, gravity, recording, replay, run, playback]) {
     answer(work('running'))
     expect((await ask()).screen).toBeNull()
   }

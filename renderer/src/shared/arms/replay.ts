@@ -1,4 +1,5 @@
 import { firstPresent, type JsonObject, str } from '../records/record'
+import { isGoneWork } from './goneWork'
 import { isDampedHoldRuntime } from './hardwareSafety'
 
 const MOVING_STATUSES = ['running', 'stopping', 'stop_pending', 'damped_hold', 'releasing']
@@ -8,5 +9,8 @@ export const replayId = (replay: JsonObject | null) => str(firstPresent(replay ?
 export const replayStatus = (replay: JsonObject | null) => str(replay?.status, '').toLowerCase()
 
 /** Whether the replay of an episode has the arm, as far as its record can tell. */
-export const replayHasArm = (replay: JsonObject | null) =>
-  (replayId(replay) !== '' && MOVING_STATUSES.includes(replayStatus(replay))) || isDampedHoldRuntime(replay)
+export function replayHasArm(replay: JsonObject | null): boolean {
+  const id = replayId(replay)
+  const moves = id !== '' && MOVING_STATUSES.includes(replayStatus(replay))
+  return (moves && !isGoneWork(id, replay)) || isDampedHoldRuntime(replay)
+}
