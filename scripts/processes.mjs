@@ -14,7 +14,8 @@ export function processQuery(pid, platform = process.platform) {
     ? powershell(
         `$p = Get-CimInstance Win32_Process -Filter "ProcessId = ${pid}"; "$($p.ProcessId) $($p.ParentProcessId) $($p.CommandLine)"`,
       )
-    : ['ps', ['-o', 'pid=,ppid=,args=', '-p', String(pid)]]
+    : // Else it may cut the line at the width of a terminal.
+      ['ps', ['-ww', '-o', 'pid=,ppid=,args=', '-p', String(pid)]]
 }
 
 function ask([command, args]) {

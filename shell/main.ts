@@ -3,6 +3,7 @@ import { type Application, createApplication } from './application'
 import { createChromiumRuntime } from './desktop-runtime/chromium-runtime'
 import { createStartUp } from './start-up'
 import { traceOf } from './system/error-text'
+import { redact } from './system/redact'
 
 // Built, this file lies two folders below the application's own.
 const scriptsFolder = import.meta.dirname
@@ -22,7 +23,7 @@ const { log } = application
 log('main module loaded')
 
 // An error in one corner of the shell must not leave an arm without the shell that can stop it.
-process.on('uncaughtException', (error) => log(`uncaughtException: ${traceOf(error)}`))
-process.on('unhandledRejection', (reason) => log(`unhandledRejection: ${traceOf(reason)}`))
+process.on('uncaughtException', (error) => log(redact(`uncaughtException: ${traceOf(error)}`)))
+process.on('unhandledRejection', (reason) => log(redact(`unhandledRejection: ${traceOf(reason)}`)))
 
 if (!(await createStartUp(application).run())) process.exit(1)

@@ -24,7 +24,8 @@ function powershell(script: string): Query {
 export function processCommandQuery(pid: number, platform: NodeJS.Platform): Query {
   return platform === 'win32'
     ? powershell(`$p = Get-CimInstance Win32_Process -Filter "ProcessId = ${pid}"; if ($p) { $p.CommandLine }`)
-    : { command: 'ps', args: ['-p', String(pid), '-o', 'command='] }
+    : // Else it may cut the line at the width of a terminal, and with it the word that names the backend.
+      { command: 'ps', args: ['-ww', '-p', String(pid), '-o', 'command='] }
 }
 
 export function portOwnerQuery(host: string, port: number, platform: NodeJS.Platform): Query {

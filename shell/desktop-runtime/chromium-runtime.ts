@@ -120,7 +120,7 @@ export function createChromiumRuntime({ applicationFolder }: ChromiumRuntimeOpti
       folders = chosen
     },
     requestSingleInstance: (onSecondLaunch) =>
-      takeSingleInstance(lockAddress(platform, folders.userData), onSecondLaunch),
+      takeSingleInstance(lockAddress(platform, folders.userData, startEnvironment), onSecondLaunch),
 
     async openWindow(options) {
       const firstPage = writeFirstPage(options)

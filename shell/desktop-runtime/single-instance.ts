@@ -16,7 +16,9 @@ export function lockAddress(platform: NodeJS.Platform, userData: string, environ
   const { XDG_RUNTIME_DIR: runtimeFolder } = environment
   const folder = runtimeFolder && existsSync(runtimeFolder) ? runtimeFolder : userData
   const address = join(folder, name)
-  if (platform !== 'linux' || Buffer.byteLength(address) <= LONGEST_ADDRESS) return address
+  if (Buffer.byteLength(address) <= LONGEST_ADDRESS) return address
+  // A Mac has a folder for temporary files for each user, with a short name.
+  if (platform === 'darwin') return join(environment.TMPDIR ?? folder, name)
   // The folder stays open for as long as this process lives, and has a short name as such.
   return `/proc/self/fd/${openSync(folder, 'r')}/${name}`
 }

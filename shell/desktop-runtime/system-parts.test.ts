@@ -123,6 +123,12 @@ test.runIf(process.platform === 'linux').each([
   expect(lockAddress('linux', userData, { XDG_RUNTIME_DIR: folder })).toBe(join(folder, lock!))
 })
 
+test('a Mac with a long home folder has a lock whose address is not too long', () => {
+  const userData = `/Users/${'o'.repeat(27)}/Library/Application Support/Vantorel Robotics`
+  const temporary = '/var/folders/zz/zyxvpxvq6csfxvn_n0000000000000/T/'
+  expect(lockAddress('darwin', userData, { TMPDIR: temporary })).toMatch(/^\/var\/folders\/.{60,90}$/)
+})
+
 test('the downloads folder is the one that the desktop names', () => {
   const home = mkdtempSync(join(tmpdir(), 'vantorel-home-'))
   const environment = { XDG_CONFIG_HOME: home }
