@@ -34,3 +34,10 @@ test.each([
 ])('%s', (text, expected) => {
   expect(redact(text)).toBe(expected)
 })
+
+// The shell reads along while an arm moves. One that looks back from every word takes a hundred times as long.
+test('a very long line does not hold the shell up', () => {
+  const started = performance.now()
+  redact('pairing secret token=" https:// '.repeat(20_000))
+  expect(performance.now() - started).toBeLessThan(2000)
+})

@@ -31,7 +31,7 @@ const SECRETS = [
   /(?<name>\bbearer[ \t]+)[^\s,;"'\\]+/gi,
   // What is known by its form: tokens of the hub and of sign-ins, and a pairing code in a sentence.
   /(?<name>)\b(?:hf_\w{10,}|eyJ[\w-]+\.[\w-]+\.[\w-]+)/g,
-  /(?<name>[Pp]airing.*?\b)[A-HJ-NP-Z2-9]{12}\b/g,
+  /(?<name>[Pp]airing.{0,100}?\b)[A-HJ-NP-Z2-9]{12}\b/g,
   // The user of an address, or its key.
   /(?<name>:\/\/)[^\s/"'<>]+(?<end>@)/g,
 ]
