@@ -270,6 +270,10 @@ test('a setup that cannot be read still stops the arms, and tells what was stopp
   answers['GET /api/setup/session-zero/active'] = null
   await button('Stop').click()
   await shows('Nothing of the device setup has the arms')
+  answers['GET /api/setup/session-zero/active'] = () => later().answer
+  answers['POST /api/calibration/stop-active'] = STOPPED
+  await button('Stop').click()
+  await shows('Calibration stop sent')
 })
 
 test.each([

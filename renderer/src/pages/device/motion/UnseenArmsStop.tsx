@@ -41,7 +41,7 @@ interface UnseenArmsStopProps {
 export function UnseenArmsStop({ onArmsAtWork }: UnseenArmsStopProps) {
   const t = useT()
   const [underWay, setUnderWay] = useState(0)
-  const [outcome, setOutcome] = useState('')
+  const [outcomes, setOutcomes] = useState<readonly string[]>([])
 
   const look = useCallback(
     async () => (await askWhatHasArms(DEVICE_QUESTIONS)).screen && onArmsAtWork(),
@@ -50,23 +50,26 @@ export function UnseenArmsStop({ onArmsAtWork }: UnseenArmsStopProps) {
   useSilentObservation(true, 1000, look)
 
   async function stop() {
+    // Pressed again, it may find ended what the first press has stopped.
+    if (underWay === 0) setOutcomes([])
     setUnderWay((count) => count + 1)
-    setOutcome('')
-    const stopped = await Promise.all(
+    await Promise.all(
       WORK.map(async ({ stop, hasArms, stoppedKey }) => {
         const answer = await insistOnStop(`unseen ${stoppedKey}`, stop, async () => !(await hasArms()))
-        if (answer === null) return []
-        return [t(isDampedHoldRuntime(answer) ? 'status.dampedHold' : stoppedKey)]
+        if (answer === null) return
+        // At once: another stop may wait long for its answer.
+        const outcome = t(isDampedHoldRuntime(answer) ? 'status.dampedHold' : stoppedKey)
+        setOutcomes((told) => (told.includes(outcome) ? told : [...told, outcome]))
       }),
     )
     setUnderWay((count) => count - 1)
-    setOutcome(stopped.flat().join(' · ') || t('device.unseenStop.nothing'))
+    setOutcomes((told) => (told.length > 0 ? told : [t('device.unseenStop.nothing')]))
   }
 
   return (
     <div className="unseen-arms">
       <StopButton label={t('run.stop')} stopping={underWay > 0} onStop={stop} />
-      <strong role="status">{outcome}</strong>
+      <strong role="status">{outcomes.join(' · ')}</strong>
     </div>
   )
 }
