@@ -29,6 +29,12 @@ test('whatever has the arms, a page that is loaded shows its stop', async () => 
   const [{ dataset_id }] = await ask('GET /api/datasets')
   const [{ action_id }] = await ask('GET /api/actions')
   const recording = { dataset_name: 'Noon', task_text: 'Stack', num_episodes: 2, episode_duration_s: 600 }
+  /** Only these are asked for their zero positions, and can carry their own weight. */
+  const changeToDmArms = async () => {
+    const dmArms = { robot_type: 'halvek_k330_dm_follower', leader_type: 'polvo_arm_q57_leader' }
+    const { setups } = await ask('GET /simulator/world')
+    await ask('PATCH /simulator/world', { setups: setups.map((setup: object) => ({ ...setup, ...dmArms })) })
+  }
   const work = [
     { screen: '#/device', start: () => ask('POST /api/calibration/start', {}) },
     { screen: '#/device', start: () => ask('POST /api/setup/verify-motion/start', { fps: 30 }) },
@@ -36,6 +42,14 @@ test('whatever has the arms, a page that is loaded shows its stop', async () => 
     { screen: '#/data', start: () => ask(`POST /api/datasets/${dataset_id}/replay/0`) },
     { screen: '#/run', start: startRun },
     { screen: '#/activity', start: () => ask(`POST /api/actions/${action_id}/playback/start`, { mode: 'continuous' }) },
+    {
+      screen: '#/device',
+      start: async () => {
+        await changeToDmArms()
+        await ask('POST /api/setup/session-zero/start', { scope: 'verify_motion' })
+      },
+    },
+    { screen: '#/device', start: () => ask('POST /api/setup/gravity-compensation/start', {}) },
   ]
   for (const { screen, start } of work) {
     await page.evaluate('location.hash = "#/settings"')
@@ -84,6 +98,8 @@ test('neither a sign-out nor a crash of the page takes the stop away, and a dead
       .match(/quit guard updated active=\w+/g)
       ?.at(-1),
   ).toContain('true')
+  again.close({ runBeforeUnload: true }).catch(() => {}) // As the button in the window's frame does.
+  await again.locator('.toast', { hasText: 'An arm was at work and may still move. Quit again' }).waitFor()
   await again.getByRole('button', { name: 'Restart local service' }).click()
   await again.locator('.page__screen').waitFor()
   await warning.waitFor({ state: 'detached' })

@@ -61,12 +61,18 @@ test('a session ends with the workbench, and the next start lets nobody in again
   expect(await agent.isOpen()).toBe(true)
 
   const next = application.start(agent.environment)
-  await untilReady(await next.window())
+  const page = await next.window()
+  await untilReady(page)
   expect(await agent.isOpen()).toBe(false)
   const arm = async () => (await application.backend('GET', '/api/control/arm/status')).body
   await eventually('an arm that nobody has', async () => (await arm()).includes('"connected":false'))
 
+  await agent.serve(page)
   await agent.open()
+  // From wherever the operator was, a page that is loaded shows who may come to the arm.
+  expect(await page.evaluate('location.hash')).not.toBe('#/remote')
+  await page.reload()
+  await page.getByRole('switch', { name: 'Disable Remote Service' }).waitFor()
   next.kill('SIGTERM')
   expect(await next.exited).toBe(0)
   expect(await agent.isOpen()).toBe(false)

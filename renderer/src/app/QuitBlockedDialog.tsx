@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
+import { useWindowHolder } from '../shared/arms/useQuitGuard'
 import { t, useT } from '../shared/i18n'
 import { Button } from '../shared/kit/Button'
 import { Modal } from '../shared/kit/Modal'
@@ -12,6 +13,7 @@ export function QuitBlockedDialog() {
   const [movingData, setMovingData] = useState(false)
 
   const task = useActiveTaskNavigation().guard?.reason
+  const armWasAtWork = useWindowHolder() !== null
   const tell = useEffectEvent((payload: unknown) => {
     const { reason, attempt } = asRecord(payload)
     if (String(reason || '').trim() === 'data_migration') {
@@ -20,7 +22,9 @@ export function QuitBlockedDialog() {
       pushToast(t('desktop.reload.armAtWork'), 'warning', { key: 'reload-blocked' })
     } else {
       // The next press quits while this is up, so no other notice may take its place.
-      const warning = task ? t('desktop.quit.armAtWork', { task }) : t('desktop.quit.blocked')
+      const warning = task
+        ? t('desktop.quit.armAtWork', { task })
+        : t(armWasAtWork ? 'desktop.quit.armWasAtWork' : 'desktop.quit.blocked')
       pushToast(warning, 'warning', { key: 'quit-blocked' })
     }
   })

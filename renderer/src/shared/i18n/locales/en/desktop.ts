@@ -64,5 +64,6 @@ export const desktop = {
   'desktop.backend.unavailableTitle': 'Backend unavailable',
   'desktop.quit.blocked': 'A protected session is active, so quitting was blocked. Quit again to force close.',
   'desktop.quit.armAtWork': 'An arm is at work or held ({task}). Quit again to force close.',
+  'desktop.quit.armWasAtWork': 'An arm was at work and may still move. Quit again to force close.',
   'desktop.reload.armAtWork': 'The page is not reloaded while an arm is at work or held.',
 } as const

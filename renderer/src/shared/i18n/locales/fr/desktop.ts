@@ -65,5 +65,6 @@ export const desktop = {
   'desktop.quit.blocked':
     'Une tâche protégée est en cours : la fermeture a été bloquée. Quittez à nouveau pour forcer la fermeture.',
   'desktop.quit.armAtWork': 'Un bras travaille ou est maintenu ({task}). Quittez à nouveau pour forcer la fermeture.',
+  'desktop.quit.armWasAtWork': 'Un bras travaillait et peut encore bouger. Quittez à nouveau pour forcer la fermeture.',
   'desktop.reload.armAtWork': 'La page n’est pas rechargée tant qu’un bras travaille ou est maintenu.',
 } as const

@@ -65,5 +65,7 @@ export const desktop = {
   'desktop.quit.blocked':
     '保護されたタスクが進行中のため、終了を中止しました。もう一度終了の操作をすると、強制終了します。',
   'desktop.quit.armAtWork': 'アームが動作中、または保持中です（{task}）。もう一度終了の操作をすると、強制終了します。',
+  'desktop.quit.armWasAtWork':
+    'アームが動作中でした。まだ動いている可能性があります。もう一度終了の操作をすると、強制終了します。',
   'desktop.reload.armAtWork': 'アームが動作中、または保持中のため、ページを再読み込みしません。',
 } as const
