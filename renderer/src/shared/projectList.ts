@@ -1,5 +1,5 @@
 import type { ProjectRecord } from './project'
-import { asRecord, firstPresent, num, str } from './records/record'
+import { asRecord, firstPresent, type JsonObject, num, str } from './records/record'
 
 /** The projects of a reply, which may wrap its list. */
 export function projectList(value: unknown): ProjectRecord[] {
@@ -23,9 +23,9 @@ export function projectCount(project: ProjectRecord, ...keys: string[]): number 
 /** The backend has one setup: the project's own, or else nothing is known of its device. */
 export function projectSetupForRow(
   project: ProjectRecord,
-  setup: ProjectRecord,
+  setup: JsonObject,
   activeProject: ProjectRecord,
-): ProjectRecord {
+): JsonObject {
   const id = projectRecordId(project)
   const owner = str(firstPresent(setup, 'project_id', 'projectId'), '') || projectRecordId(activeProject)
   return id && id === owner ? setup : {}

@@ -40,7 +40,10 @@ export function useCollectionSettings({ action, data, reload, recordingActive }:
   const t = useT()
   const [confirmedSetup, setConfirmedSetup] = useState<JsonObject | null>(null)
   const [samplingStatus, setSamplingStatus] = useState<CollectionSamplingMigrationStatus>('pending')
-  const [rsMitKpDraft, setRsMitKpDraft] = useDraftOf(rsMitKpControlValues(data?.plan?.rsMotion ?? {}))
+  const [rsMitKpDraft, setRsMitKpDraft] = useDraftOf(
+    rsMitKpControlValues(data?.plan?.rsMotion),
+    Boolean(data?.plan) && !hasResourceWarning(data?.warnings, 'rsMotion'),
+  )
   const lastMigration = useRef('')
 
   const setup = confirmedSetup ?? data?.setup ?? {}

@@ -50,8 +50,8 @@ export function RemoteStateBar(props: RemoteStateBarProps) {
           aria-checked={!isStarting}
           aria-busy={pending === 'stopping'}
           icon={pending === 'stopping' ? <LoaderCircle className="spinner" aria-hidden /> : <Radio aria-hidden />}
-          // The second press of a double click on "Enable" does not mean "Cancel".
-          onClick={(event) => !(isStarting && event.detail > 1) && onClose()}
+          // The second press of a double click on "Enable" means neither "Cancel" nor, after a quick start, "Disable".
+          onClick={(event) => (isLive || event.detail < 2) && onClose()}
         >
           {t(isStarting ? 'common.cancel' : 'remote.service.close')}
         </Button>

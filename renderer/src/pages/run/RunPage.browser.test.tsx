@@ -1,5 +1,5 @@
 import { StrictMode } from 'react'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
@@ -316,4 +316,27 @@ test('the next run begins with what the arm was told last', async () => {
   tell({ ...STOPPED, policy_type: 'pi05', task_text: 'Take the green one' })
   await expect.element(state('Stopped'), soon).toBeVisible()
   await expect.element(task).toHaveValue('Take the green one')
+})
+
+test('typed motor gains stay while none can be read, and while others are told anew', async () => {
+  const MOTION = 'GET /api/setup/rs-follower-motion'
+  const motion = (shoulder_pan: number) => ({ effective_mit_kp: { shoulder_pan, shoulder_lift: 20 } })
+  answers['GET /api/setup'] = { robot_type: 'halvek_k330_rs_follower', previews_enabled: false }
+  answers[MOTION] = motion(10)
+  answers['PUT /api/setup/rs-follower-motion'] = {}
+  sessionStorage.setItem('vantorel.robotics.run.mode', 'local')
+  window.webuiDebug!.showAdvancedSettings()
+  onTestFinished(() => void window.webuiDebug!.hideAdvancedSettings())
+  await open()
+  const section = page.getByText('K330 RS motion cap').first()
+  await section.click()
+  const [pan, lift] = [page.getByLabelText('shoulder pan'), page.getByLabelText('shoulder lift')]
+  await lift.fill('99')
+  answers[MOTION] = refusal(1000)
+  await page.getByRole('combobox', { name: 'K330 RS motion cap' }).selectOptions('12')
+  await expect.element(section).not.toBeVisible()
+  answers[MOTION] = motion(11)
+  await expect.element(section, { timeout: 8000 }).toBeVisible()
+  await expect.element(pan).toHaveValue(11)
+  await expect.element(lift).toHaveValue(99)
 })

@@ -243,9 +243,10 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
             }
           >
             {expert && <RunAdvancedSettingsSection configuration={configuration} disabled={action.busy || atWork} />}
-            {expert && isK330RsFollower(runSetupRobotType(setup)) && !configuration.isMissing('rsMotion') && (
+            {expert && isK330RsFollower(runSetupRobotType(setup)) && (
               <RunRsMotionSection
                 rsMotion={data.rsMotion}
+                unread={configuration.isMissing('rsMotion')}
                 showGripperSpeed={!runsOnThisComputer(draft) && !isSoftwareDeviceSetup(setup)}
                 action={action}
                 disabled={action.busy || atWork}

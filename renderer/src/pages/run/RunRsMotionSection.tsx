@@ -18,6 +18,8 @@ import { pushToast } from '../../shared/kit/toast'
 
 interface RunRsMotionSectionProps {
   rsMotion: JsonObject
+  /** It could not be read: what was typed waits, out of sight. */
+  unread: boolean
   /** The arm's own client is used, which has a speed for the gripper. */
   showGripperSpeed: boolean
   action: AsyncAction
@@ -26,11 +28,12 @@ interface RunRsMotionSectionProps {
 }
 
 /** How the K330 RS follower moves. These belong to the arm, and are saved at once. */
-export function RunRsMotionSection({ rsMotion, showGripperSpeed, action, disabled, onSaved }: RunRsMotionSectionProps) {
+export function RunRsMotionSection(props: RunRsMotionSectionProps) {
+  const { rsMotion, unread, showGripperSpeed, action, disabled, onSaved } = props
   const t = useT()
   const kpHintId = useId()
-  const [gains, setGains] = useDraftOf(rsMitKpControlValues(rsMotion))
-  const [gripperSpeed, setGripperSpeed] = useDraftOf(rsNativeGripperSpeedControlValue(rsMotion))
+  const [gains, setGains] = useDraftOf(rsMitKpControlValues(rsMotion), !unread)
+  const [gripperSpeed, setGripperSpeed] = useDraftOf(rsNativeGripperSpeedControlValue(rsMotion), !unread)
   const cap = rsMotionCapSelectValue(rsMotion)
 
   /** The values are checked within the action, so that a refusal shows like any other. */
@@ -41,7 +44,7 @@ export function RunRsMotionSection({ rsMotion, showGripperSpeed, action, disable
   }
 
   return (
-    <details>
+    <details hidden={unread}>
       <summary>{t('run.rsMotion.title')}</summary>
       <fieldset className="run-rs-motion" disabled={disabled}>
         <ProductField label={t('run.rsMotion.title')}>
