@@ -1,7 +1,7 @@
 import { Circle } from 'lucide-react'
 import { useId } from 'react'
 import { useT } from '../../shared/i18n'
-import { Button } from '../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../shared/kit/Button'
 import type { ActionRecordWorkflow } from './useActionRecordWorkflow'
 
 interface ActivityRecordDraftProps {
@@ -46,7 +46,7 @@ export function ActivityRecordDraft({ draft, starting, locked, busy }: ActivityR
         <Button variant="secondary" disabled={busy} onClick={draft.cancel}>
           {t('activity.actions.cancelCreate')}
         </Button>
-        <Button
+        <DeliberateButton
           variant="primary"
           type="submit"
           icon={<Circle fill="currentColor" aria-hidden />}
@@ -54,7 +54,7 @@ export function ActivityRecordDraft({ draft, starting, locked, busy }: ActivityR
           disabled={locked || !valid}
         >
           {t('activity.actions.startRecording')}
-        </Button>
+        </DeliberateButton>
       </div>
       <small id={hintId} role={error ? 'alert' : undefined} data-error={error !== ''}>
         {error || t('activity.actions.nameRequired')}

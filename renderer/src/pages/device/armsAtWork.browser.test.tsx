@@ -128,6 +128,36 @@ test('the stop works while another command hangs, and is repeated when it got lo
   )
 })
 
+test('what sets arms in motion or confirms a pose takes no press that was meant for the button before it', async () => {
+  const arms = { robot_type: 'halvek_k330_rs_follower', leader_type: 'halvek_k330_rs_leader', fps: 30 }
+  answers['GET /api/setup'] = { ...arms, readiness: { ...READY, calibration: false } }
+  const waiting = { ...SCANNING, mode: 'manual', phase: 'leader_center', status: 'awaiting_next' }
+  let step_index = 0
+  const job = () => ({ ...waiting, step_index })
+  answers['POST /api/calibration/start'] = job
+  answers['GET /api/calibration/c1'] = job
+  answers['POST /api/calibration/c1/next'] = () => {
+    step_index++
+    return job()
+  }
+  const { changes } = await open()
+  const pressAtOnce = async (name: string) => {
+    await expect.element(button(name)).toBeVisible()
+    ;(button(name).element() as HTMLButtonElement).click()
+  }
+  await button(/Calibration/).click()
+  await pressAtOnce('Start calibration')
+  expect(changes).toEqual([])
+  await button('Start calibration').click()
+  await pressAtOnce('Confirm and continue')
+  expect(commands(changes)).toEqual(['POST /api/calibration/start'])
+  await button('Confirm and continue').click()
+  await expect.poll(() => commands(changes)).toEqual(['POST /api/calibration/start', 'POST /api/calibration/c1/next'])
+  await expect.element(button('Confirm and continue')).not.toHaveAttribute('aria-busy')
+  await pressAtOnce('Confirm and continue')
+  expect(changes).toHaveLength(2)
+})
+
 test('a start whose answer got lost counts as running as soon as the backend tells of it', async () => {
   answers['POST /api/setup/session-zero/start'] = { session_zero_id: 'z1', status: 'skipped' }
   answers['POST /api/setup/verify-motion/start'] = () => {

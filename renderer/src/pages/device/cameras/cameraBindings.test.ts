@@ -12,9 +12,9 @@ const BOUND = {
   camera_wrist_role: 'side',
 }
 
-function scanOf(cameras: Record<string, string | undefined>, platform = 'linux') {
+function scanOf(cameras: Record<string, string | undefined>, platform = 'linux', missing: string[] = []) {
   const list = Object.entries(cameras).map(([index_or_path, stable_id]) => ({ index_or_path, stable_id }))
-  return readCameraScan({ cameras: list, diagnostics: { platform } })
+  return readCameraScan({ cameras: list, diagnostics: { platform }, unavailable_configured_roles: missing })
 }
 
 test.each([
@@ -33,6 +33,13 @@ test.each([
     front: ['/dev/video0', 'new'],
   },
   {
+    case: 'another camera in the place of one that macOS misses',
+    cameras: { '/dev/video0': 'new' },
+    platform: 'darwin',
+    missing: ['front'],
+    front: null,
+  },
+  {
     case: 'the side camera has only taken the number of the top one',
     cameras: { '/dev/video0': 'side' },
     front: ['/dev/video0', 'top'],
@@ -40,8 +47,9 @@ test.each([
   },
   { case: 'a camera without an identity proves nothing', cameras: { '/dev/video0': '' }, front: null },
   { case: 'pulled out', cameras: {}, front: null },
-])('cameras after a scan, $case', ({ cameras, platform, front, side = ['/dev/video2', 'side'] }) => {
-  const refreshed = refreshedCameraBindings(normalizeDeviceSetupDraft(BOUND), scanOf(cameras, platform), 'side')
+])('cameras after a scan, $case', ({ cameras, platform, missing, front, side = ['/dev/video2', 'side'] }) => {
+  const scan = scanOf(cameras, platform, missing)
+  const refreshed = refreshedCameraBindings(normalizeDeviceSetupDraft(BOUND), scan, 'side')
   const { camera_front_index, camera_front_stable_id, camera_wrist_index, camera_wrist_stable_id } = refreshed ?? {}
   expect(refreshed && [camera_front_index, camera_front_stable_id]).toEqual(front)
   if (refreshed) expect([camera_wrist_index, camera_wrist_stable_id]).toEqual(side)

@@ -100,7 +100,7 @@ export function withCameraBinding(
  * plugged in elsewhere by now is found by its identity, and the one that has taken its number is not mistaken for it.
  */
 export function boundCamera(
-  { cameras, platform }: Pick<CameraScan, 'cameras' | 'platform'>,
+  { cameras, platform, disconnected }: CameraScan,
   draft: DeviceSetupDraft,
   role: CameraBindingRole,
 ): unknown {
@@ -110,9 +110,11 @@ export function boundCamera(
   if (!stableId || cameraStableId(atSource) === stableId) return atSource
   const sameIdentity = cameras.filter((camera) => cameraStableId(camera) === stableId)
   if (sameIdentity.length === 1) return sameIdentity[0]
-  // macOS names a camera anew each time it is plugged in. Elsewhere, another identity is another camera.
+  // macOS names a camera anew each time it is plugged in. Elsewhere, another identity is another camera, and so it is in
+  // the place of one that is not plugged in.
   const other = cameraBinding(draft, role === 'front' ? 'secondary' : 'front')
-  const isNamedAnew = platform === 'darwin' && cameraStableId(atSource) !== other.stableId
+  const isNamedAnew =
+    platform === 'darwin' && !disconnected.includes(role) && cameraStableId(atSource) !== other.stableId
   return isNamedAnew || cameraStableId(atSource) === '' ? atSource : undefined
 }
 

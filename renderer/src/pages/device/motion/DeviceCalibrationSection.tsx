@@ -1,8 +1,9 @@
 import { Check, Play, RotateCcw } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { deviceCalibrationGuideUrl } from '../../../shared/device/guides'
+import { calibrationStepIndex } from '../../../shared/device/workflowRecords'
 import { useT } from '../../../shared/i18n'
-import { Button } from '../../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../../shared/kit/Button'
 import { ErrorNotice } from '../../../shared/kit/layout'
 import { ProgressBar } from '../../../shared/kit/ProgressBar'
 import { DeviceStepFooter } from '../steps/DeviceStepFooter'
@@ -115,7 +116,9 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
   function nextStep() {
     if (running?.awaitsOperator) {
       return (
-        <Button
+        <DeliberateButton
+          // Each pose is to be looked at before it is confirmed.
+          key={calibrationStepIndex(arms.tasks.calibration)}
           variant="primary"
           icon={<Check aria-hidden />}
           busy={calibration.continuing}
@@ -123,19 +126,19 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
           onClick={calibration.confirmStep}
         >
           {t('device.calibration.confirmNext')}
-        </Button>
+        </DeliberateButton>
       )
     }
     if (running || calibrated) return null
     return (
-      <Button
+      <DeliberateButton
         variant="primary"
         icon={<Play aria-hidden />}
         disabled={busy || (needsStops && !calibration.stopsConfirmed)}
         onClick={calibration.start}
       >
         {t('device.calibration.start')}
-      </Button>
+      </DeliberateButton>
     )
   }
 }

@@ -5,7 +5,7 @@ import { deviceGuideFamily, deviceTeleopGuideUrl } from '../../../shared/device/
 import { isK330DmFollower } from '../../../shared/device/profiles'
 import { setupRobotType } from '../../../shared/device/setup'
 import { useT } from '../../../shared/i18n'
-import { Button } from '../../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../../shared/kit/Button'
 import { ErrorNotice, Notice } from '../../../shared/kit/layout'
 import { TeleopDrawing } from '../drawings/TeleopDrawing'
 import { DeviceStepFooter } from '../steps/DeviceStepFooter'
@@ -66,14 +66,14 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
             )}
             {teleopState === 'verified' && (
               <div>
-                <Button
+                <DeliberateButton
                   variant="secondary"
                   icon={<RotateCcw aria-hidden />}
                   disabled={busy}
                   onClick={teleop.startTeleop}
                 >
                   {t('device.teleop.outcome.success.again')}
-                </Button>
+                </DeliberateButton>
               </div>
             )}
           </ArmsPanel>
@@ -109,9 +109,9 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
     switch (teleopState) {
       case 'ready':
         return (
-          <Button variant="primary" icon={<Play aria-hidden />} disabled={busy} onClick={teleop.startTeleop}>
+          <DeliberateButton variant="primary" icon={<Play aria-hidden />} disabled={busy} onClick={teleop.startTeleop}>
             {t('device.teleop.start')}
-          </Button>
+          </DeliberateButton>
         )
       case 'failed':
         return (

@@ -2,7 +2,7 @@ import { CircleAlert, CircleCheck, Download, Play, Stethoscope } from 'lucide-re
 import { ARM_TONES } from '../../../shared/arms/armTones'
 import { deviceWorkflowStatusLabel, gravityCompensationWorkflowState } from '../../../shared/device/workflowRecords'
 import { useT } from '../../../shared/i18n'
-import { Button, IconButton } from '../../../shared/kit/Button'
+import { DeliberateButton, IconButton } from '../../../shared/kit/Button'
 import { PanelCard } from '../../../shared/kit/PanelCard'
 import { ArmsPanel } from './ArmsPanel'
 import type { ArmsWork } from './useArmsWork'
@@ -60,9 +60,9 @@ export function GravityCompensationCard({ runtime: { gravity, busy } }: { runtim
             onClick={gravity.downloadLogs}
           />
         )}
-        <Button variant="secondary" icon={<Play aria-hidden />} disabled={busy} onClick={gravity.start}>
+        <DeliberateButton variant="secondary" icon={<Play aria-hidden />} disabled={busy} onClick={gravity.start}>
           {t('device.gravity.start')}
-        </Button>
+        </DeliberateButton>
       </div>
     </PanelCard>
   )
