@@ -25,6 +25,7 @@ import {
   clearLegacyActiveTransaction,
   dataLocationFiles,
   type MoveJournal,
+  readDataLocation,
   recordDataLocationBackup,
 } from './data-location'
 import { promptForDataRoot } from './data-location-dialog'
@@ -279,7 +280,9 @@ export function createDataFolder(dependencies: Dependencies) {
         return result.ok ? result : { ...result, currentRoot: layout().dataRoot }
       } catch (error) {
         logDataMigration(`move failed: ${traceOf(error)}`)
-        return { ok: false, code: 'unexpected', detail: { error: messageOf(error) } }
+        // The record decides, whatever could not be done after its writing.
+        const currentRoot = readDataLocation(files().locationPath).value?.data_root ?? layout().dataRoot
+        return { ok: false, code: 'unexpected', detail: { error: messageOf(error) }, currentRoot }
       } finally {
         lastChosenMigrationTarget = null
       }
