@@ -27,8 +27,6 @@ function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
   const { mode, form, viewModel, session, busy, error } = hub
   const { active, canSubmit, needsConnection } = viewModel
   const isImport = mode === 'import'
-  // What overwrites a repository stands where "Upload" was pressed a moment ago.
-  const SubmitButton = form.updateExisting ? DeliberateButton : Button
   return (
     <Modal
       title={t(isImport ? 'data.hf.importTitle' : 'data.hf.uploadTitle')}
@@ -40,11 +38,18 @@ function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
             {t('common.close')}
           </Button>
           {active ? (
-            <Button variant="secondary" disabled={busy} onClick={isImport ? hub.cancelDownload : hub.cancelUpload}>
+            <DeliberateButton
+              key="cancel"
+              variant="secondary"
+              disabled={busy}
+              onClick={isImport ? hub.cancelDownload : hub.cancelUpload}
+            >
               {t(isImport ? 'data.hf.cancelDownload' : 'data.hf.cancelUpload')}
-            </Button>
+            </DeliberateButton>
           ) : (
-            <SubmitButton
+            <DeliberateButton
+              // What publishes, overwrites or cancels stands where another of them was pressed a moment ago.
+              key={form.updateExisting ? 'update' : 'submit'}
               variant="primary"
               icon={isImport ? <Download aria-hidden /> : <Share2 aria-hidden />}
               busy={busy}
@@ -52,7 +57,7 @@ function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
               onClick={hub.submit}
             >
               {t(isImport ? 'data.hf.import' : form.updateExisting ? 'data.hf.confirmUpdate' : 'data.hf.upload')}
-            </SubmitButton>
+            </DeliberateButton>
           )}
         </>
       }

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { api } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { Button } from '../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../shared/kit/Button'
 import { Modal } from '../../shared/kit/Modal'
 import { ProgressBar } from '../../shared/kit/ProgressBar'
 import type { JsonObject } from '../../shared/records/record'
@@ -51,13 +51,13 @@ export function ModelArchiveExportModal({ model, action, onClose }: ModelArchive
             <Button variant="secondary" onClick={onClose}>
               {t('model.archive.exportBackground')}
             </Button>
-            <Button
+            <DeliberateButton
               variant="danger"
               disabled={action.busy || own?.downloading}
               onClick={() => action.run(() => api.cancelModelArchiveBuild(id))}
             >
               {t('model.archive.exportAbort')}
-            </Button>
+            </DeliberateButton>
           </>
         ) : (
           <Button variant="primary" onClick={start}>

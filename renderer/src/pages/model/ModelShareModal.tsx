@@ -28,8 +28,6 @@ export function ModelShareModal({ share, busy }: { share: ModelShare; busy: bool
   if (share.connecting) {
     return <HuggingFaceConnectModal onClose={share.cancelConnection} onConnected={share.connected} />
   }
-  // What overwrites a repository stands where the first press was a moment ago.
-  const SubmitButton = share.updateExisting ? DeliberateButton : Button
   return (
     <Modal
       title={t('model.manage.shareTitle')}
@@ -41,14 +39,16 @@ export function ModelShareModal({ share, busy }: { share: ModelShare; busy: bool
             {t('common.cancel')}
           </Button>
           {ready && (
-            <SubmitButton
+            <DeliberateButton
+              // What overwrites a repository stands where the first press was a moment ago.
+              key={share.updateExisting ? 'update' : 'share'}
               variant="primary"
               icon={<Share2 aria-hidden />}
               disabled={busy || (job !== null && shareJobIsActive(job))}
               onClick={share.submit}
             >
               {t('model.share')}
-            </SubmitButton>
+            </DeliberateButton>
           )}
         </>
       }

@@ -55,7 +55,8 @@ export function SettingsStorageWorkspace({ active, action }: SettingsStorageWork
 
   async function run(operation: () => Promise<unknown>, doneText: string): Promise<boolean> {
     const done = await runLasting(operation, doneText)
-    if (done) void reload()
+    // Also after a failure: part of it may have been done.
+    void reload()
     return done
   }
 
