@@ -225,7 +225,6 @@ export function createBackendSupervisor(dependencies: Dependencies) {
 
   /** Ends the backend that runs and frees its port. An outcome means that no new one is to be started. */
   async function makeRoom(release: ProductRelease | null): Promise<Outcome | null> {
-    await dependencies.closeRemoteControl()
     await backend.stop()
     const result = await claimPort(release)
     if (result) return { result, end: result.ready ? 'ready' : 'failed' }
@@ -357,6 +356,8 @@ export function createBackendSupervisor(dependencies: Dependencies) {
   function startFromScratch(payloadRoot: string, release: ProductRelease | null): Promise<Outcome> {
     return managedStart(async (turn) => {
       const { signal } = turn
+      // First: what an earlier shell has left behind may drive the arm even when no backend can be started.
+      await dependencies.closeRemoteControl()
       const codeRoot = backendCodeRoot(payloadRoot, release)
       if (release) log(`starting Product Release backend=${release.backendRoot} runtime=${release.runtimeRoot}`)
       const { dataRoot, logsRoot, robotClientWorkdir, preparationLogPath, backendLogPath } = paths()
@@ -468,6 +469,7 @@ export function createBackendSupervisor(dependencies: Dependencies) {
           const runtime = await prepareRuntime(payloadRoot, release, signal)
           const context = managedContext(backendCodeRoot(payloadRoot, release), runtime, release)
           assertWanted(signal)
+          await dependencies.closeRemoteControl()
           const withoutStart = await makeRoom(release)
           if (withoutStart) return withoutStart
           const committed = 'Product Release health committed after managed restart'
