@@ -316,6 +316,21 @@ describe('the hub', () => {
     await expect.element(page.getByText('Dataset uploaded to Hugging Face')).toBeVisible()
   })
 
+  test('says nothing of a repository that is no longer asked about', async () => {
+    const inspection = later()
+    answers['POST /api/datasets/huggingface/inspect'] = () => inspection.answer
+    await open()
+    await button('HF import').click()
+    await page.getByLabelText('Repo ID').fill('lab/towels')
+    const inspect = page.getByRole('button', { name: 'Inspect', exact: true })
+    await inspect.click()
+    await expect.element(inspect).toBeDisabled()
+    await page.getByLabelText('Repo ID').fill('lab/cups')
+    inspection.give(refusal(1, 'test', 'Unknown repository')())
+    await expect.element(inspect).toBeEnabled()
+    await expect.element(page.getByText('Unknown repository')).not.toBeInTheDocument()
+  })
+
   test('asks for a token first, and opens what it has brought', async () => {
     answers['GET /api/huggingface/session'] = { connected: false }
     answers['PUT /api/huggingface/session'] = refusal(1, 'test', 'Unknown token')

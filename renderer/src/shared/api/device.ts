@@ -11,8 +11,8 @@ export const savePorts = (ports: { robot_port: string; leader_port: string }) =>
 export const saveCamera = (binding: JsonObject) => put('/api/setup/camera', binding, SOON)
 export const saveRunSettings = (settings: JsonObject) =>
   saveOrFind(settings, () => put('/api/setup/run-settings', settings), getSetup)
-export const completeSetup = (options: JsonObject = {}) => post('/api/setup/complete', options)
-export const resetSetup = () => remove('/api/setup')
+export const completeSetup = (options: JsonObject = {}) => post('/api/setup/complete', options, SOON)
+export const resetSetup = () => remove('/api/setup', SOON)
 export const getRsFollowerMotion = () => get('/api/setup/rs-follower-motion', SOON)
 export const updateRsFollowerMotion = (motion: JsonObject) =>
   saveOrFind(

@@ -1,3 +1,5 @@
+import '../../styles/tokens.css'
+import '../../styles/components.css'
 import { StrictMode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
@@ -57,6 +59,21 @@ test('an action speaks through one toast, which leaves with the screen', async (
   await screen.unmount()
   const next = await render(<ToastPortal />)
   expect(next.getByRole('alert').query()).toBeNull()
+})
+
+test('a toast covers no choice, however small its box is', async () => {
+  const screen = await render(
+    <>
+      <label style={{ position: 'fixed', inset: '0 0 50%' }}>
+        <input type="checkbox" className="visually-hidden" /> Towels
+      </label>
+      <ToastPortal />
+    </>,
+  )
+  pushToast('refused', 'error')
+  const row = screen.getByText('Towels').element().getBoundingClientRect()
+  const toast = screen.getByRole('alert')
+  await expect.poll(() => toast.element().getBoundingClientRect().top).toBeGreaterThan(row.bottom)
 })
 
 test('long and unwritable details', () => {

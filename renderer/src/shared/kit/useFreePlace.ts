@@ -1,7 +1,8 @@
 import { type RefObject, useLayoutEffect } from 'react'
 import { type Area, coveredBy, findFreePlace, sharedArea, type Taken } from './freePlace'
 
-const CONTROLS = 'button, a[href], input, select, textarea, summary, [role="switch"], [role="slider"]'
+const CONTROLS =
+  'button, a[href], input, select, textarea, summary, [role="switch"], [role="slider"], label:has([type="checkbox"], [type="radio"])'
 /** What tells how the arm or the work stands. */
 const HEADLINES = 'h1, h2, h3, .readout, [role="alert"]'
 const LOOK_INTERVAL_MS = 400
