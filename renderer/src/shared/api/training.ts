@@ -22,7 +22,7 @@ export const deleteCloudTrainJob = (jobId: string) => remove(path`/api/cloud/tra
 export const pullCloudTrainJob = (jobId: string) =>
   post(path`/api/cloud/train-jobs/${jobId}/pull-to-local`, {}, AT_LENGTH)
 
-export const getCloudTrainingModels = () => get('/api/cloud/training-models')
+export const getCloudTrainingModels = () => get('/api/cloud/training-models', SOON)
 
 /** An estimate only: the cloud decides again when the job is created. */
 export function getCloudTrainingBillingPrecheck(
