@@ -47,6 +47,7 @@ test('a job that says that its model is not here outweighs older word that it is
 describe('the progress', () => {
   test.each([
     [{ status: 'failed', progress_percent: 100, training_metrics: { progress_percent: 37.6 } }, 38],
+    [{ status: 'error', progress_percent: 100, training_metrics: { progress_percent: 37.6 } }, 38],
     [{ status: 'running', progress_percent: '', training_metrics: { progress_percent: 12 } }, 12],
     [{ progress_percent: 140 }, 100],
     [{ progress_percent: -5 }, null],

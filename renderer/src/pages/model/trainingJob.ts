@@ -72,7 +72,7 @@ export function percent(job: JsonObject): number | null {
   const lifecycle = read(job)
   const trained = read(trainingMetrics(job))
   // A job that broke off reports its lifecycle as complete; its training was not.
-  const brokeOff = ['failed', ...CANCELLED].includes(jobStatus(job))
+  const brokeOff = ['failed', 'error', ...CANCELLED].includes(jobStatus(job))
   const done = (brokeOff ? trained : null) ?? lifecycle ?? trained
   return done === null ? null : Math.min(100, Math.round(done))
 }
