@@ -32,12 +32,12 @@ export function trainingStartObstacle(situation: TrainingStartSituation, t: Tran
   if (!situation.dataset) return situation.datasetsError || t('data.empty.datasets')
   if (datasetCanRepair(situation.dataset)) return t('data.action.corrupted')
   if (situation.trainSteps === null || !situation.batchSizeValid) return t('model.trainStepsPositive')
-  if (!hardware && situation.offersLocal) return t('model.hardware.choose')
-  if (!hardware || !trainingHardwareAvailable(hardware)) {
-    return t(isCloud ? 'model.hardware.selectRequired' : 'model.hardware.unavailable')
-  }
+  // Where this computer can train as well, nobody has to pay.
+  const choose = situation.offersLocal ? 'model.hardware.choose' : 'model.hardware.selectRequired'
+  if (!hardware && situation.offersLocal) return t(choose)
+  if (!hardware || !trainingHardwareAvailable(hardware)) return t(isCloud ? choose : 'model.hardware.unavailable')
   if (!isCloud) return ''
-  if (!trainingHardwareGpuType(hardware)) return t('model.hardware.selectRequired')
+  if (!trainingHardwareGpuType(hardware)) return t(choose)
   if (!situation.sessionReady) return t('common.apiUnavailable')
   if (!situation.authenticated) return t('model.cloud.loginRequired')
   return situation.lacksCredits ? t('model.hardware.insufficientCredits') : ''
