@@ -147,7 +147,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     if (jobId && kind === 'playback') {
       return { jobId, send: () => api.stopActionPlayback(jobId) }
     }
-    return { jobId: '', send: api.stopActiveAction }
+    return { jobId, send: api.stopActiveAction }
   }
 
   async function stop() {
