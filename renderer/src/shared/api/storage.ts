@@ -10,8 +10,8 @@ export function getCloudTrainingGpuOptions(moduleId = 'lerobot', policy = '') {
   return get(`/api/cloud/training-gpu-options?${query}`)
 }
 
-export const getStorageOverview = () => get('/api/storage/overview')
-export const getStoragePolicy = () => get('/api/storage/policy')
+export const getStorageOverview = () => get('/api/storage/overview', SOON)
+export const getStoragePolicy = () => get('/api/storage/policy', SOON)
 export const updateStoragePolicy = (policy: JsonObject) =>
   saveOrFind(policy, () => put('/api/storage/policy', policy), getStoragePolicy)
 export const createStorageScan = () => postWithoutBody('/api/storage/scans', AS_LONG_AS_IT_TAKES)
@@ -22,7 +22,7 @@ export const createStorageMigrationPlan = (move: { zone: 'data'; source_root: st
 /** The digest names the plan as the operator saw it. */
 export const confirmStoragePlan = (planId: string, digest: string) =>
   post(path`/api/storage/plans/${planId}/execute`, { confirmed: true, digest })
-export const getCurrentStorageTransaction = () => get('/api/storage/transactions/current')
+export const getCurrentStorageTransaction = () => get('/api/storage/transactions/current', SOON)
 export const commandStorageTransaction = (transactionId: string, command: 'pause' | 'resume' | 'rollback') =>
   postWithoutBody(path`/api/storage/transactions/${transactionId}/${command}`)
 export const createStorageExport = (
