@@ -31,7 +31,11 @@ test('six joints are drawn, hiding one stretches the others and brings no sevent
 
 test('one sample, a still joint and missing values do no harm', () => {
   const single = chart({ timestamps_s: [5], series: [{ name: 'a', values: [3, 4] }] })
-  expect(single).toMatchObject({ markedX: 0, markedTime: '5.00', lines: [{ strokes: ['0,100'], reading: '3.000' }] })
+  expect(single).toMatchObject({
+    markedX: 0,
+    markedTime: '5.00',
+    lines: [{ strokes: ['0,100 0,100'], reading: '3.000' }],
+  })
   const short = chart({ timestamps_s: [0, 1, 2], series: [{ name: 'a', values: [3] }] })
   expect(short).toMatchObject({ markedTime: '2.00', lines: [{ dot: null, reading: null }] })
   const broken = chart({ timestamps_s: [0, 1, 2, 3, 4], series: [{ name: 'a', values: [0, 1, null, 1, 0] }] })

@@ -67,7 +67,8 @@ function strokes(values: readonly (number | null)[]): number[][] {
     all.at(-1)!.push(...drawn.map((index) => start + index))
     if (told.length < bucket.length) all.push([])
   }
-  return all.filter((stroke) => stroke.length > 0)
+  // A single sample between two gaps is a dot, which takes two points.
+  return all.filter(({ length }) => length > 0).map((stroke) => (stroke.length === 1 ? [...stroke, ...stroke] : stroke))
 }
 
 /** Spreads these values over a length, from 0 on. */
