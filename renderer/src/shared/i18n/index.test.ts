@@ -58,6 +58,13 @@ test.each([
   expect(translateForLanguage(language, 'data.card.stats', values)).toBe(text)
 })
 
+test.each([
+  { count: 1, text: /^1\sminute$/ },
+  { count: 21, text: /^21\sminutes$/ },
+])('French counts $count', ({ count, text }) => {
+  expect(translateForLanguage('fr', 'settings.billing.usageDuration.minutes', { count })).toMatch(text)
+})
+
 test('a name that is filled in keeps its own words after a 1', () => {
   const values = { dataset: 'Tray 1 tasks', steps: 1 }
   expect(translateForLanguage('en', 'model.history.titleWithSteps', values)).toBe('Tray 1 tasks (1 step)')

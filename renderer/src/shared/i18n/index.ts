@@ -66,18 +66,23 @@ function find(language: Language, key: string, values?: TranslationValues): stri
   const texts = DICTS[language]
   const text = Object.hasOwn(texts, key) ? texts[key] : undefined
   if (text === undefined || !values) return text
-  const counted = language === 'en' ? singularAfterOne(text, values) : text
+  const counted = singularAfterOne(language, text, values)
   return counted.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
     Object.hasOwn(values, name) ? String(values[name] ?? placeholder) : placeholder,
   )
 }
 
-const COUNTED =
-  /\{(\w+)\}((?: automatically repairable| incomplete| selected| free| dropped| fewer| saved)? )(actions|tasks|episodes|datasets|runs|steps|frames|files|records|minutes|hours|times|reviews|resources|credits|paths)\b/g
+const COUNTED: Partial<Record<Language, RegExp>> = {
+  en: /\{(\w+)\}((?: automatically repairable| incomplete| selected| free| dropped| fewer| saved)? )(actions|tasks|episodes|datasets|runs|steps|frames|files|records|minutes|hours|times|reviews|resources|credits|paths)\b/g,
+  // Where more words would have to follow, the text stays as it is.
+  fr: /\{(\w+)\}(\s)(épisodes|étapes|images|minutes|heures|crédits)(?! (?:enregistrées|gratuits|ont|d’arriéré))\b/g,
+}
 
 /** "1 episodes" is no English. Only the text itself is changed, never a name that is filled in. */
-function singularAfterOne(text: string, values: TranslationValues): string {
-  return text.replace(COUNTED, (all, name: string, between: string, plural: string) =>
+function singularAfterOne(language: Language, text: string, values: TranslationValues): string {
+  const counted = COUNTED[language]
+  if (!counted) return text
+  return text.replace(counted, (all, name: string, between: string, plural: string) =>
     String(values[name]) === '1' ? `{${name}}${between}${plural.slice(0, -1)}` : all,
   )
 }
