@@ -8,6 +8,7 @@ function Screen() {
   useKeyboardPlace()
   const [step, setStep] = useState('first')
   const [busy, setBusy] = useState(false)
+  const [begun, setBegun] = useState(false)
 
   function scan() {
     setBusy(true)
@@ -22,6 +23,9 @@ function Screen() {
       </button>
       <button type="button" onClick={() => setStep('second')}>
         Next
+      </button>
+      <button type="button" disabled={begun} onClick={() => setBegun(true)}>
+        Begin
       </button>
       <p>Beside everything</p>
     </main>
@@ -39,6 +43,13 @@ test('the keyboard goes on where it was, or from the headline of what is there n
   await expect.element(page.getByRole('heading', { name: 'second' })).toHaveFocus()
   await userEvent.keyboard('{Tab}')
   await expect.element(button('Scan')).toHaveFocus()
+})
+
+test('from a button that rests while its work goes on, the keyboard goes to the headline', async () => {
+  await render(<Screen />)
+  await userEvent.keyboard('{Tab}{Tab}{Tab}{Enter}')
+  await expect.element(button('Begin')).toBeDisabled()
+  await expect.element(page.getByRole('heading', { name: 'first' }), { timeout: 5000 }).toHaveFocus()
 })
 
 test('a press beside everything takes the focus away for good', async () => {

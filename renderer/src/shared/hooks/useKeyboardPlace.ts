@@ -1,6 +1,8 @@
 import { useEffect } from 'react'
 
 const LOOK_MS = 100
+/** A button that rests longer than this, without being at work, waits for what it has begun. */
+const REST_LIMIT_MS = 2000
 /** Where the keyboard goes on, in the order of preference. */
 const HEADLINES = [
   'main .stop-button:not([data-leaves-keys="true"])',
@@ -16,9 +18,11 @@ const HEADLINES = [
 export function useKeyboardPlace(): void {
   useEffect(() => {
     let last: HTMLElement | null = null
+    let restsSince = 0
 
     function remember({ target }: FocusEvent) {
       last = target instanceof HTMLElement ? target : null
+      restsSince = 0
     }
     /** A press beside everything leaves the last place on purpose. */
     function forget() {
@@ -28,11 +32,11 @@ export function useKeyboardPlace(): void {
     }
     function look() {
       if (!last || document.activeElement !== document.body || document.querySelector('[aria-modal="true"]')) return
-      if (last.isConnected) {
-        if (!last.matches(':disabled')) last.focus({ preventScroll: true })
-      } else {
-        focusHeadline()
-      }
+      if (!last.isConnected) return focusHeadline()
+      if (!last.matches(':disabled')) return last.focus({ preventScroll: true })
+      if (!last.matches('button:not([aria-busy="true"])')) restsSince = 0
+      else if (restsSince === 0) restsSince = performance.now()
+      else if (performance.now() - restsSince > REST_LIMIT_MS) focusHeadline()
     }
 
     document.addEventListener('focusin', remember)
