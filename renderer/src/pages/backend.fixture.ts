@@ -18,8 +18,9 @@ export function connectBackend(answers: Record<string, Answer>, bridge: object =
     vi.unstubAllGlobals()
     vi.restoreAllMocks()
   })
-  // What an earlier test has not confirmed is no business of this backend.
+  // What an earlier test has not confirmed is no business of this backend, nor is the failure of its last requests.
   abandonStops()
+  dismissToast()
   // What an earlier backend called gone may be at work in this one.
   sessionStorage.removeItem('vantorel.robotics.arms.gone')
   const requests: string[] = []

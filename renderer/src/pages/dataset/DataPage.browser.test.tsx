@@ -233,7 +233,7 @@ test('a merge goes in the order of choice, and says at the name that it is taken
   await page.getByText('Set a').last().click()
   await expect.element(page.getByText('Merged: 3 tasks · 6 episodes')).toBeVisible()
   await button('Merge 2 datasets').click()
-  await expect.element(page.getByRole('alert')).toHaveTextContent('A dataset with this name already exists')
+  await expect.element(page.getByText('A dataset with this name already exists')).toBeVisible()
   have('a', 'b', 'both')
   answers['POST /api/datasets/merge'] = record('both')
   await page.getByLabelText('New dataset name').fill('Both')
