@@ -432,7 +432,7 @@ test.each([
   )
   vi.stubGlobal('fetch', withAbort(fetch))
   const read = outcomeOf(requestJson('/api/setup'))
-  await requestJson('/api/work/w1/stop', { method: 'POST', body: {}, urgent })
+  await requestJson('/api/runs/r1/stop', { method: 'POST', body: {}, urgent })
   answer(success('first'))
   expect(await read).toEqual({ result: urgent ? 'again' : 'first' })
   expect(happened.filter((request) => request === 'GET /api/setup')).toHaveLength(reads)
@@ -446,7 +446,7 @@ test('a read ends in its time also when stops go on taking its connection', asyn
   vi.stubGlobal('fetch', withAbort(fetch))
   const read = outcomeOf(requestJson('/api/setup', { limitMs: 10_000 }))
   for (let seconds = 0; seconds < 12; seconds += 3) {
-    await requestJson('/api/work/w1/stop', { method: 'POST', body: {}, urgent: true })
+    await requestJson('/api/runs/r1/stop', { method: 'POST', body: {}, urgent: true })
     await vi.advanceTimersByTimeAsync(3000)
   }
   expect(await Promise.race([read, 'still open'])).toMatchObject({ code: 1040 })
