@@ -24,21 +24,11 @@ test('every piece of the interface has its name, role and contrast', async () =>
   }
 })
 
-const SCREENS = {
-  project_blocks: [
-    'overview',
-    'project',
-    'settings',
-    'workspace',
-    'device',
-    'collection',
-    'data',
-    'model',
-    'models',
-    'run',
-  ],
-  project_wave: ['workspace', 'activity'],
-  project_sorting: ['workspace', 'remote', 'sessions'],
+/** One of each kind, and the screens that have no tab of their own. */
+const PROJECTS = {
+  project_blocks: ['#/overview', '#/project', '#/settings', '#/collection'],
+  project_wave: [],
+  project_sorting: [],
 }
 
 test('every screen does, too', async () => {
@@ -47,16 +37,24 @@ test('every screen does, too', async () => {
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await untilReady(page)
   const found: string[] = []
-  for (const [activeProjectId, screens] of Object.entries(SCREENS)) {
+  for (const [activeProjectId, others] of Object.entries(PROJECTS)) {
     await application.backend('PATCH', '/simulator/world', { activeProjectId })
+    await page.evaluate(() => {
+      window.location.hash = '#/workspace'
+    })
     await page.reload()
-    for (const screen of screens) {
+    await page.locator('.workflow-tabs[aria-busy="false"]').waitFor()
+    const tabs = page.locator('.workflow-tabs a')
+    for (const screen of [
+      ...(await tabs.evaluateAll((links) => links.map((link) => link.getAttribute('href')!))),
+      ...others,
+    ]) {
       await page.evaluate((hash) => {
         window.location.hash = hash
-      }, `#/${screen}`)
+      }, screen)
       await page.locator('.page:not([inert]) h1').waitFor()
       await page.waitForTimeout(1000) // Its records come a moment later.
-      expect(page.url()).toContain(`#/${screen}`)
+      expect(page.url()).toContain(screen)
       found.push(...(await violations(page)).map((violation) => `${screen}: ${violation}`))
     }
   }

@@ -14,7 +14,7 @@ export function projectPurpose(project: ProjectRecord | null | undefined): Proje
 }
 
 export function projectActionCount(project: ProjectRecord): number {
-  return Math.max(0, num(firstPresent(project, 'action_count', 'actionCount')))
+  return projectCount(project, ['action_count', 'actionCount'])
 }
 
 export function datasetRecordId(record: JsonObject): string {
@@ -181,8 +181,8 @@ function isSetUp(project: ProjectRecord, setupCompleted: boolean): boolean {
   return setupCompleted || Boolean(project.completed)
 }
 
-/** The project's own count where it has one, else the length of the list. */
-function projectCount(project: ProjectRecord, keys: string[], records: readonly JsonObject[]): number {
+/** How many datasets, models and so on the project itself names; without a count, the length of the list. */
+export function projectCount(project: ProjectRecord, keys: string[], records: readonly JsonObject[] = []): number {
   const count = num(firstPresent(project, ...keys), -1)
   return count >= 0 ? count : records.length
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { projectCount, projectList, projectSetupForRow } from './projectList'
+import { projectCount } from './project'
+import { projectList, projectSetupForRow } from './projectList'
 
 const list = [{ id: 'a' }]
 
@@ -22,7 +23,7 @@ test.each([
   [{ dataset_count: 'many' }, 0],
   [{}, 0],
 ])('%o counts %i', (project, count) => {
-  expect(projectCount(project, 'dataset_count', 'datasetCount')).toBe(count)
+  expect(projectCount(project, ['dataset_count', 'datasetCount'])).toBe(count)
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import type { ProjectRecord } from './project'
-import { asRecord, firstPresent, type JsonObject, num, str } from './records/record'
+import { asRecord, firstPresent, type JsonObject, str } from './records/record'
 
 /** The projects of a reply, which may wrap its list. */
 export function projectList(value: unknown): ProjectRecord[] {
@@ -14,11 +14,6 @@ export function projectRecordId(project: ProjectRecord): string {
 
 export const findProject = (list: unknown, id: string) =>
   projectList(list).find((project) => projectRecordId(project) === id)
-
-/** How many datasets, models and so on a listed project names; never less than none. */
-export function projectCount(project: ProjectRecord, ...keys: string[]): number {
-  return Math.max(0, num(firstPresent(project, ...keys)))
-}
 
 /** The backend has one setup: the project's own, or else nothing is known of its device. */
 export function projectSetupForRow(

@@ -1,8 +1,14 @@
 import { creditsText } from '../../shared/credits'
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Language, TranslationKey, Translator } from '../../shared/i18n'
-import { type ProjectPurpose, projectActionCount, projectPurpose, projectRobotTypeLabel } from '../../shared/project'
-import { projectCount, projectList, projectRecordId, projectSetupForRow } from '../../shared/projectList'
+import {
+  type ProjectPurpose,
+  projectActionCount,
+  projectCount,
+  projectPurpose,
+  projectRobotTypeLabel,
+} from '../../shared/project'
+import { projectList, projectRecordId, projectSetupForRow } from '../../shared/projectList'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { recordTimeText } from '../../shared/records/recordTime'
 
@@ -63,7 +69,7 @@ export function buildOverviewDashboardViewModel(
   wording: Wording,
 ): OverviewDashboardViewModel {
   const projects = projectList(resources.projects)
-  const sum = (...keys: string[]) => projects.reduce((total, project) => total + projectCount(project, ...keys), 0)
+  const sum = (...keys: string[]) => projects.reduce((total, project) => total + projectCount(project, keys), 0)
   return {
     recentProject: buildRecentProject(projects, resources, wording),
     stats: {
@@ -91,8 +97,8 @@ function buildRecentProject(
   const setup = projectSetupForRow(project, asRecord(resources.setup), activeProject)
   const counts = {
     ai_training: [
-      `${t('overview.dataset')} ${projectCount(project, 'dataset_count', 'datasetCount')}`,
-      `${t('overview.model')} ${projectCount(project, 'model_count', 'modelCount')}`,
+      `${t('overview.dataset')} ${projectCount(project, ['dataset_count', 'datasetCount'])}`,
+      `${t('overview.model')} ${projectCount(project, ['model_count', 'modelCount'])}`,
     ],
     action_playback: [`${t('overview.action')} ${projectActionCount(project)}`],
     remote_teleop: [],

@@ -1,7 +1,13 @@
 import type { Translator } from '../../shared/i18n'
-import type { ProjectRecord } from '../../shared/project'
-import { type ProjectPurpose, projectActionCount, projectPurpose, projectRobotTypeLabel } from '../../shared/project'
-import { projectCount, projectList, projectRecordId, projectSetupForRow } from '../../shared/projectList'
+import {
+  type ProjectPurpose,
+  type ProjectRecord,
+  projectActionCount,
+  projectCount,
+  projectPurpose,
+  projectRobotTypeLabel,
+} from '../../shared/project'
+import { projectList, projectRecordId, projectSetupForRow } from '../../shared/projectList'
 import { firstPresent, str } from '../../shared/records/record'
 import { recordTimeText } from '../../shared/records/recordTime'
 
@@ -33,12 +39,12 @@ export function buildProjectCardViewModels(
   return projectList(projects).map((project, index) => {
     const id = projectRecordId(project)
     const counts = {
-      datasets: projectCount(project, 'dataset_count', 'datasetCount'),
-      models: projectCount(project, 'model_count', 'modelCount'),
-      recordings: projectCount(project, 'recording_count', 'recordingCount'),
+      datasets: projectCount(project, ['dataset_count', 'datasetCount']),
+      models: projectCount(project, ['model_count', 'modelCount']),
+      recordings: projectCount(project, ['recording_count', 'recordingCount']),
       actions: projectActionCount(project),
-      trainJobs: projectCount(project, 'train_job_count', 'trainJobCount'),
-      runs: projectCount(project, 'run_count', 'runCount'),
+      trainJobs: projectCount(project, ['train_job_count', 'trainJobCount']),
+      runs: projectCount(project, ['run_count', 'runCount']),
     }
     return {
       id,

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useShown } from '../../shared/hooks/useShown'
 import { useT } from '../../shared/i18n'
 import { pushErrorToast, pushToast } from '../../shared/kit/toast'
 import {
@@ -13,7 +14,6 @@ import {
   parseDataMigrationResult,
 } from './dataLocationViewModel'
 import { SettingsDataLocationSection } from './SettingsDataLocationSection'
-import { usePresence } from './usePresence'
 
 const IDLE: DataLocationFlow = { step: 'idle' }
 
@@ -23,7 +23,7 @@ export function SettingsDataLocationWorkspace() {
   const [snapshot, setSnapshot] = useState<DataLocationSnapshot | null>(null)
   const [flow, setFlow] = useState(IDLE)
   const [moves, setMoves] = useState(0)
-  const present = usePresence()
+  const shown = useShown()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: after a move the data may lie elsewhere.
   useEffect(() => {
@@ -73,7 +73,7 @@ export function SettingsDataLocationWorkspace() {
     setFlow({ step: 'running', preflight, progress: null })
     const answer = await move({ target: preflight.target }).catch(() => null)
     const result = parseDataMigrationResult(answer)
-    if (!present.current) {
+    if (!shown.current) {
       if (result.ok) pushToast(t('settings.dataLocation.result.success', { path: result.dataRoot }))
       else pushErrorToast(dataMigrationFailureText(result, preflight.currentRoot, t))
       return

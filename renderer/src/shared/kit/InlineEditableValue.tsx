@@ -3,7 +3,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useId, u
 import { IconButton } from './Button'
 import { classNames } from './classNames'
 import { FieldErrorBubble } from './FieldErrorBubble'
-import { isComposingKeyboardEvent } from './keyboard'
+import { isComposingKeyboardEvent, submitOnEnter } from './keyboard'
 
 export type InlineEditSaveResult = boolean | { ok: boolean; fieldError?: string }
 
@@ -102,10 +102,10 @@ export function InlineEditableValue({
   }
 
   function handleKey(event: KeyboardEvent) {
-    if (isComposingKeyboardEvent(event) || (event.key !== 'Escape' && event.key !== 'Enter')) return
+    submitOnEnter(event, save)
+    if (event.key !== 'Escape' || isComposingKeyboardEvent(event)) return
     event.preventDefault()
-    if (event.key === 'Escape') cancel()
-    else save()
+    cancel()
   }
 
   if (draft === null) {
