@@ -306,6 +306,22 @@ test('a setup that cannot be read still stops the arms, and tells what was stopp
   await shows('Calibration stop sent')
 })
 
+test('a stop of unseen arms whose answer got lost is not sent again to an arm on its way home', async () => {
+  answers['GET /api/setup'] = refusal(1000)
+  answers['POST /api/calibration/stop-active'] = refusal(4401)
+  answers['POST /api/setup/gravity-compensation/stop-active'] = refusal(4302)
+  answers['POST /api/setup/verify-motion/stop-active'] = () => {
+    answers['GET /api/setup/verify-motion/active'] = { ...MOVING, status: 'stopping' }
+    return nobodyThere()
+  }
+  const { changes } = connectBackend(answers)
+  await render(<DevicePage />)
+  await button('Stop').click()
+  await shows('Teleop ended')
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(commands(changes).filter((command) => String(command).includes('verify-motion'))).toHaveLength(1)
+})
+
 test.each([
   { unread: 'GET /api/setup', how: 'is refused', answer: refusal(1000), after: 'Reconfigure' },
   { unread: 'GET /api/calibration/latest', how: 'hangs', answer: () => later().answer, after: 'Stop' },

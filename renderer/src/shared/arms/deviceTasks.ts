@@ -6,6 +6,7 @@ import {
   gravityCompensationSessionId,
   motionVerificationId,
   motionVerificationIsTerminal,
+  normalizedDeviceState,
   sessionZeroId,
   sessionZeroIsTerminal,
 } from '../device/workflowRecords'
@@ -64,6 +65,13 @@ export const TELEOP_TEST: DeviceTask = {
   stop: api.stopMotionVerification,
   stopActive: api.stopActiveMotionVerification,
 }
+
+const ENDING = ['stopping', 'damped_hold']
+
+/** Whether a stop has reached it. Another one would be one too many. */
+export const taskIsEnding = (task: DeviceTask, record: JsonObject): boolean =>
+  task.isOver(record) ||
+  [record.status, record.phase].map(normalizedDeviceState).some((state) => ENDING.includes(state))
 
 export function taskRecord({ member }: DeviceTask, reply: unknown): JsonObject {
   const record = asRecord(reply)

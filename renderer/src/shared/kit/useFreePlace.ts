@@ -5,13 +5,14 @@ const CONTROLS =
   'button, a[href], input, select, textarea, summary, [role="switch"], [role="slider"], label:has([type="checkbox"], [type="radio"])'
 /** What tells how the arm or the work stands. */
 const HEADLINES = 'h1, h2, h3, .readout, [role="alert"]'
+const TEXTS = 'p, li, dd, td, .status-badge, img, video'
 const LOOK_INTERVAL_MS = 400
 /** Between the element and what is around it, in pixels. */
 const GAP = 8
 
 /**
- * Keeps an element off every control that the operator could want meanwhile, a stop above all. It stays where it is while
- * the pointer or the focus is in it. `content` is looked at anew whenever it changes.
+ * Keeps an element off every control that the operator could want meanwhile, a stop above all, and off what is read where
+ * there is room. It stays where it is while the pointer or the focus is in it. `content` is looked at anew whenever it changes.
  */
 export function useFreePlace(element: RefObject<HTMLElement | null>, side: 'right' | 'center', content: unknown) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: other content has another size.
@@ -30,18 +31,19 @@ function settle(element: HTMLElement, side: 'right' | 'center') {
   const now = element.getBoundingClientRect()
   const isPlaced = element.style.left !== '' && now.bottom <= room.bottom && now.right <= room.right
   if (isPlaced && element.matches(':hover, :focus-within')) return
-  const taken = takenIn(element, room)
-  const covered = isPlaced ? coveredBy(now, taken) : Number.POSITIVE_INFINITY
+  const { needed, read } = takenIn(element, room)
+  // A text that changes under the element is no reason to move it about.
+  const covered = isPlaced ? coveredBy(now, needed) : Number.POSITIVE_INFINITY
   if (covered === 0) return
   const left = side === 'right' ? room.right - now.width : (right - now.width) / 2
-  const place = findFreePlace(now, { left, top: room.top }, room, taken)
+  const place = findFreePlace(now, { left, top: room.top }, room, [...needed, ...read])
   if (place.covered >= covered) return
   element.style.left = `${place.left}px`
   element.style.top = `${place.top}px`
 }
 
 /** Under a dialog, only what stops an arm is still of use. */
-function takenIn(element: HTMLElement, room: Area): Taken[] {
+function takenIn(element: HTMLElement, room: Area): Record<'needed' | 'read', Taken[]> {
   const dialogs = document.querySelectorAll('.dialog-backdrop')
   const top = dialogs[dialogs.length - 1] ?? document
   const areasOf = (found: Iterable<Element>, weight: number) =>
@@ -56,9 +58,12 @@ function takenIn(element: HTMLElement, room: Area): Taken[] {
         bottom: bottom + GAP,
         weight,
       }))
-  return [
-    ...areasOf(document.querySelectorAll('.stop-button'), 10),
-    ...areasOf(top.querySelectorAll(CONTROLS), 1),
-    ...areasOf(top.querySelectorAll(HEADLINES), 0.1),
-  ]
+  return {
+    needed: [
+      ...areasOf(document.querySelectorAll('.stop-button'), 10),
+      ...areasOf(top.querySelectorAll(CONTROLS), 1),
+      ...areasOf(top.querySelectorAll(HEADLINES), 0.1),
+    ],
+    read: areasOf(top.querySelectorAll(TEXTS), 0.001),
+  }
 }

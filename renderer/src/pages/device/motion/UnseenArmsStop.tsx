@@ -9,6 +9,14 @@ import {
   sessionZeroHasArms,
   teleopTestHasArms,
 } from '../../../shared/arms/armsQuestion'
+import {
+  CALIBRATION,
+  GRAVITY_COMPENSATION,
+  SESSION_ZERO,
+  TELEOP_TEST,
+  taskIsEnding,
+  taskRecord,
+} from '../../../shared/arms/deviceTasks'
 import { isDampedHoldRuntime } from '../../../shared/arms/hardwareSafety'
 import { StopButton } from '../../../shared/arms/StopButton'
 import { sessionZeroId, sessionZeroIsTerminal } from '../../../shared/device/workflowRecords'
@@ -16,11 +24,31 @@ import { useSilentObservation } from '../../../shared/hooks/useSilentObservation
 import { useT } from '../../../shared/i18n'
 
 const WORK = [
-  { stop: stopActiveSessionZero, hasArms: sessionZeroHasArms, stoppedKey: 'device.sessionZero.stopped' },
-  { stop: api.stopActiveCalibration, hasArms: calibrationHasArms, stoppedKey: 'device.stopCalibration.sent' },
-  { stop: api.stopActiveMotionVerification, hasArms: teleopTestHasArms, stoppedKey: 'device.stopTeleop.sent' },
   {
+    task: SESSION_ZERO,
+    stop: stopActiveSessionZero,
+    look: api.getActiveSessionZero,
+    hasArms: sessionZeroHasArms,
+    stoppedKey: 'device.sessionZero.stopped',
+  },
+  {
+    task: CALIBRATION,
+    stop: api.stopActiveCalibration,
+    look: api.getActiveCalibration,
+    hasArms: calibrationHasArms,
+    stoppedKey: 'device.stopCalibration.sent',
+  },
+  {
+    task: TELEOP_TEST,
+    stop: api.stopActiveMotionVerification,
+    look: api.getMotionVerificationStatus,
+    hasArms: teleopTestHasArms,
+    stoppedKey: 'device.stopTeleop.sent',
+  },
+  {
+    task: GRAVITY_COMPENSATION,
     stop: api.stopActiveGravityCompensation,
+    look: api.getActiveGravityCompensation,
     hasArms: gravityCompensationHasArms,
     stoppedKey: 'device.gravity.stopped',
   },
@@ -54,8 +82,9 @@ export function UnseenArmsStop({ onArmsAtWork }: UnseenArmsStopProps) {
     if (underWay === 0) setOutcomes([])
     setUnderWay((count) => count + 1)
     await Promise.all(
-      WORK.map(async ({ stop, hasArms, stoppedKey }) => {
-        const answer = await insistOnStop(`unseen ${stoppedKey}`, stop, async () => !(await hasArms()))
+      WORK.map(async ({ task, stop, look, hasArms, stoppedKey }) => {
+        const isEnding = async () => !(await hasArms()) || taskIsEnding(task, taskRecord(task, await look()))
+        const answer = await insistOnStop(`unseen ${stoppedKey}`, stop, isEnding)
         if (answer === null) return
         // At once: another stop may wait long for its answer.
         const outcome = t(isDampedHoldRuntime(answer) ? 'status.dampedHold' : stoppedKey)

@@ -2,10 +2,9 @@ import { type RefObject, useCallback, useEffect, useEffectEvent, useRef, useStat
 import { describeApiErrorNotice, type ErrorNoticeData } from '../../../shared/api'
 import { completePendingActiveTaskNavigation } from '../../../shared/arms/activeTaskNavigation'
 import { insistOnStop } from '../../../shared/arms/armStop'
-import { type DeviceTask, taskRecord } from '../../../shared/arms/deviceTasks'
+import { type DeviceTask, taskIsEnding, taskRecord } from '../../../shared/arms/deviceTasks'
 import { rememberGoneWork } from '../../../shared/arms/goneWork'
 import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
-import { normalizedDeviceState } from '../../../shared/device/workflowRecords'
 import { useFollowed } from '../../../shared/hooks/useFollowed'
 import { pushErrorToast } from '../../../shared/kit/toast'
 import type { JsonObject } from '../../../shared/records/record'
@@ -18,8 +17,6 @@ interface DeviceTaskOptions {
   /** Told once of each task that was started here, when it has ended. */
   onEnd?: (record: JsonObject) => void
 }
-
-const ENDING = ['stopping', 'damped_hold']
 
 export type DeviceTaskControl = ReturnType<typeof useDeviceTask>
 
@@ -61,10 +58,7 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
       (reply) => taskRecord(task, reply),
       () => null,
     )
-    if (!seen || task.idOf(seen) !== id) return false
-    return (
-      task.isOver(seen) || [seen.status, seen.phase].map(normalizedDeviceState).some((state) => ENDING.includes(state))
-    )
+    return seen !== null && task.idOf(seen) === id && taskIsEnding(task, seen)
   }
 
   /** What the operator stopped before the backend had named it is stopped as soon as it has a name. */
