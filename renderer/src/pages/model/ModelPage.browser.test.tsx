@@ -105,15 +105,19 @@ describe('a cloud training', () => {
     ])
   })
 
-  test('whose answer was lost is found at work, and not offered again', async () => {
+  test.each([
+    { fate: 'was lost', answer: nobodyThere },
+    { fate: 'is long in coming', answer: () => new Promise(() => {}) },
+  ])('whose answer $fate is found at work, and not offered again', async ({ answer }) => {
     answers[START] = () => {
       answers['GET /api/cloud/train-jobs'] = [JOB]
-      return nobodyThere()
+      return answer()
     }
     const backend = await chooseCloud()
     await expect.element(confirm()).toBeEnabled()
     await confirm().click()
     await expect.element(button('Stop')).toBeVisible()
+    await expect.element(button('Stop')).toBeEnabled()
     await expect.element(button('Start training')).toBeDisabled()
     expect(started(backend)).toHaveLength(1)
   })
@@ -178,6 +182,22 @@ test('a training stays in sight while the list of jobs cannot be read, and its e
   await expect.element(page.getByText('Model training completed')).toBeVisible()
   await expect.element(page.getByRole('link', { name: 'Run' })).toHaveAttribute('href', '#/run?model_id=m%2F1')
   await expect.element(button('Stop')).not.toBeInTheDocument()
+}, 20_000)
+
+test('of two trainings, begun in other windows, the chosen one is stopped, and the end of each is told', async () => {
+  const other = { ...JOB, job_id: 'j2', train_steps: 2000 }
+  answers['GET /api/local/train-jobs'] = [other]
+  answers['GET /api/cloud/train-jobs'] = [JOB]
+  answers['POST /api/cloud/train-jobs/j1/stop'] = { ...JOB, status: 'stopping' }
+  const { changes } = await open()
+  await page.getByRole('button', { name: /1000 steps/ }).click()
+  await button('Stop').click()
+  await dialog().getByRole('button', { name: 'Stop' }).click()
+  await expect.element(page.getByText('Stop sent')).toBeVisible()
+  expect(changes).toEqual([['POST /api/cloud/train-jobs/j1/stop', {}]])
+  answers['GET /api/local/train-jobs'] = [{ ...other, status: 'succeeded' }]
+  await expect.element(page.getByText('Model training completed')).toBeVisible()
+  await expect.element(button('Stop')).toBeVisible()
 }, 20_000)
 
 describe('the models', () => {

@@ -23,6 +23,8 @@ import type { TrainingEvidence } from './trainingLogModalViewModel'
 import { OBSERVATION_INTERVAL_MS } from './useObservedWork'
 import type { TrainingJobLists } from './useTrainingJobLists'
 
+const CALM_INTERVAL_MS = 10_000
+
 const OPERATIONS = {
   local: {
     read: api.getLocalTrainJob,
@@ -60,20 +62,24 @@ export function useModelTrainingJobWorkspace({ action, lists }: ModelTrainingJob
     null,
   )
   const startedHere = useRef(new Map<string, TrainingStartContext>())
-  const lastObserved = useRef<TrainingJobTarget | null>(null)
+  const lastAtWork = useRef<TrainingJobTarget[]>([])
   const reading = useRef(0)
 
   const { reloadSilently } = lists
   const jobsOf = (mode: TrainingMode) => lists[mode].jobs
   const findJob = ({ mode, id }: TrainingJobTarget) => jobsOf(mode).find((job) => id && jobId(job) === id) ?? null
 
-  const observedMode: TrainingMode = jobsOf('local').some((job) => isObservedTrainingJob(job, 'local'))
-    ? 'local'
-    : 'cloud'
-  const observedJob = jobsOf(observedMode).find((job) => isObservedTrainingJob(job, observedMode)) ?? null
-  const observed: TrainingJobTarget | null = observedJob && { mode: observedMode, id: jobId(observedJob) }
+  const atWork = (['local', 'cloud'] as const).flatMap((mode) =>
+    jobsOf(mode)
+      .filter((job) => isObservedTrainingJob(job, mode))
+      .map((job) => ({ mode, id: jobId(job), job })),
+  )
+  // Of several, started in other windows, the operator chooses the one to follow and to stop.
+  const observed =
+    atWork.find((target) => trainingJobTargetKey(target) === trainingJobTargetKey(selected)) ?? atWork[0] ?? null
+  const observedJob = observed?.job ?? null
   const observedKey = trainingJobTargetKey(observed)
-  const target = observed ?? selected
+  const target: TrainingJobTarget | null = observed ?? selected
   const targetKey = trainingJobTargetKey(target)
   const newestCloudId = jobId(modelsNewestFirst(jobsOf('cloud'))[0])
   const isNewest = target !== null && (target.mode === 'local' || target.id === newestCloudId)
@@ -117,19 +123,20 @@ export function useModelTrainingJobWorkspace({ action, lists }: ModelTrainingJob
     void reloadSilently('local')
     void reloadSilently('cloud')
   }, [reloadSilently])
-  useSilentObservation(observed !== null || isIncomplete, OBSERVATION_INTERVAL_MS, observeLists)
+  // Also while nothing is at work here: a training may begin in another window.
+  const isCalm = observed === null && !isIncomplete
+  useSilentObservation(true, isCalm ? CALM_INTERVAL_MS : OBSERVATION_INTERVAL_MS, observeLists)
 
-  const followObserved = useEffectEvent(() => {
-    if (observed) {
-      lastObserved.current = observed
-      if (observed.id) setSelected(observed)
-    } else if (lastObserved.current) {
-      announceEnd(lastObserved.current)
-      lastObserved.current = null
-    }
+  const followWork = useEffectEvent(() => {
+    if (observed?.id) setSelected({ mode: observed.mode, id: observed.id })
+    const isAtWork = (ended: TrainingJobTarget) =>
+      atWork.some((target) => trainingJobTargetKey(target) === trainingJobTargetKey(ended))
+    for (const ended of lastAtWork.current) if (!isAtWork(ended)) announceEnd(ended)
+    lastAtWork.current = atWork
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another observed job, or none, is the event.
-  useEffect(() => followObserved(), [observedKey])
+  const atWorkKey = atWork.map(trainingJobTargetKey).join(' ')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a job that begins or ends is the event.
+  useEffect(() => followWork(), [atWorkKey])
   // biome-ignore lint/correctness/useExhaustiveDependencies: read for another job, and once more when its work is over.
   useEffect(() => void observeEvidence(), [observeEvidence, targetKey, observedKey])
 

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { ApiError, api } from '../../shared/api'
+import { delay } from '../../shared/api/delay'
 import { hasResourceWarning, type ResourceWarning } from '../../shared/api/tolerant'
 import { writeOrFind } from '../../shared/api/writeOrFind'
 import { datasetCanRepair, datasetRecordId, datasetRobotType } from '../../shared/dataset'
@@ -39,6 +40,7 @@ import {
 import { trainingBillingPrecheckBudgetStatus } from './trainingQuote'
 import { trainingStartObstacle } from './trainingStartObstacle'
 import type { ModelTrainingJobWorkspace } from './useModelTrainingJobWorkspace'
+import { OBSERVATION_INTERVAL_MS } from './useObservedWork'
 import type { TrainingJobLists } from './useTrainingJobLists'
 import { useTrainingQuote } from './useTrainingQuote'
 
@@ -191,18 +193,26 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
       policy_type: context.policyType,
       hardware_id: usedHardwareId,
     }
+    const findStarted = async () => {
+      const seen = await lists.reloadSilently(place)
+      const isNew = (job: JsonObject) => !lists[place].jobs.some((known) => jobId(known) === jobId(job))
+      const isThis = (job: JsonObject) =>
+        isObservedTrainingJob(job, place) &&
+        modelDatasetId(job) === datasetId &&
+        (jobTotalSteps(job) ?? trainSteps) === trainSteps
+      return seen.ok ? seen.data.jobs.find((job) => isNew(job) && isThis(job)) : undefined
+    }
     let started: JsonObject = {}
+    const answered = new AbortController()
     const result = await action.runResult(async () => {
-      started = await writeOrFind(
-        async () => asRecord(await (place === 'cloud' ? api.startCloudTrainJob(body) : api.startLocalTrainJob(body))),
-        async () => {
-          // The answer may be lost and the job at work all the same: only the list tells, before anyone tries again.
-          const seen = await lists.reloadSilently(place)
-          const isNew = (job: JsonObject) => !lists[place].jobs.some((known) => jobId(known) === jobId(job))
-          const isThis = (job: JsonObject) => isObservedTrainingJob(job, place) && modelDatasetId(job) === datasetId
-          return seen.ok ? seen.data.jobs.find((job) => isNew(job) && isThis(job)) : undefined
-        },
-      )
+      const write = async () =>
+        asRecord(await (place === 'cloud' ? api.startCloudTrainJob : api.startLocalTrainJob)(body))
+      try {
+        // The job may be at work, and wait to be stopped, long before the answer is here or without one.
+        started = await Promise.race([writeOrFind(write, findStarted), untilFound(findStarted, answered.signal)])
+      } finally {
+        answered.abort()
+      }
     })
     if (!result.ok) {
       const { error } = result
@@ -298,6 +308,16 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
     cancelConfirmation: () => setConfirming(false),
     start,
     startGr00t,
+  }
+}
+
+/** Looks again and again, until nobody waits for it any more. */
+async function untilFound<Found>(look: () => Promise<Found | undefined>, ended: AbortSignal): Promise<Found> {
+  for (;;) {
+    await delay(OBSERVATION_INTERVAL_MS)
+    ended.throwIfAborted()
+    const found = await look()
+    if (found) return found
   }
 }
 
