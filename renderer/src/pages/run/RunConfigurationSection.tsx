@@ -7,6 +7,7 @@ import { EmptyState, Notice, ProductAccessGate, ProductCheckboxField, ProductFie
 import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
 import { OperationStartupStatus } from '../../shared/kit/OperationStartupStatus'
 import { PanelCard } from '../../shared/kit/PanelCard'
+import { Skeleton } from '../../shared/kit/Skeleton'
 import { modelCompatibilityWarnings } from '../../shared/runModelCompatibility'
 import {
   computeHardwareTargetId,
@@ -47,25 +48,32 @@ export function RunConfigurationSection(props: RunConfigurationSectionProps) {
   const t = useT()
   const taskId = useId()
   const { situation, edit } = configuration
-  const { draft, model, setup, authenticated, expert } = situation
+  const { draft, model, setup, expert } = situation
   const disabled = busy || locked
   const isCloud = draft.mode === 'cloud'
-  const gated = !locked && !runsOnThisComputer(draft) && !authenticated
+  const signInRequired = !locked && configuration.signInRequired
   const usesLanguage = runPolicyUsesLanguage(model)
 
-  if (configuration.models.length === 0 && !locked) {
-    const isUnread = configuration.isMissing('models')
+  const { models } = configuration.parts
+  if (models.value.length === 0 && !locked) {
     return (
-      <PanelCard className="run-configuration">
+      <PanelCard className="run-configuration" busy={models.loading}>
         <CardHeader title={t('run.config.title')} />
-        <EmptyState
-          title={t(isUnread ? 'run.modelUnavailable.title' : 'run.noModel.title')}
-          message={t(isUnread ? 'run.modelUnavailable.body' : 'run.noModel.body')}
-        />
+        {models.loading ? (
+          <Skeleton parts={['control', 'control', 'text', 'control', 'hint']} />
+        ) : (
+          <EmptyState
+            title={t(models.missing ? 'run.modelUnavailable.title' : 'run.noModel.title')}
+            message={t(models.missing ? 'run.modelUnavailable.body' : 'run.noModel.body')}
+          />
+        )}
+        {commands}
       </PanelCard>
     )
   }
 
+  // Before the setup is known, nobody can tell what it lacks.
+  const warnings = Object.keys(setup).length > 0 ? modelCompatibilityWarnings(model, setup, t) : []
   const modes = [
     ['cloud', t('run.mode.cloud')],
     ['local', t('run.mode.local')],
@@ -91,7 +99,7 @@ export function RunConfigurationSection(props: RunConfigurationSectionProps) {
         />
       )}
       <ProductAccessGate
-        locked={gated}
+        locked={signInRequired}
         title={t('run.cloud.loginRequiredTitle')}
         description={t('run.cloud.loginRequiredDescription')}
         actionLabel={t('run.cloud.loginAction')}
@@ -117,10 +125,10 @@ export function RunConfigurationSection(props: RunConfigurationSectionProps) {
               <small>{t(`run.localPurpose.${draft.purpose}Description`)}</small>
             </div>
           )}
-          {modelCompatibilityWarnings(model, setup, t).map((warning) => (
+          {warnings.map((warning) => (
             <Notice key={warning}>{warning}</Notice>
           ))}
-          {model && (
+          {(model || onTaskUpdate) && (
             <div className="field">
               <label className="field__label" htmlFor={taskId}>
                 {t('run.task')}
@@ -218,7 +226,7 @@ export function RunConfigurationSection(props: RunConfigurationSectionProps) {
           )}
         </div>
       </ProductAccessGate>
-      {!gated && commands}
+      {commands}
     </PanelCard>
   )
 }
@@ -307,7 +315,8 @@ export function Option({ hint, ...checkbox }: OptionProps) {
 
 function HardwareField({ configuration, locked }: { configuration: RunConfiguration; locked: boolean }) {
   const t = useT()
-  const { situation, selectable, changeHardware, savingHardware, catalogFailed, walletLoading } = configuration
+  const { situation, selectable, changeHardware, savingHardware, hardwareLoading, catalogFailed, walletLoading } =
+    configuration
   const { hardware, balance } = situation
   const hint = catalogFailed
     ? t('run.hardware.unavailable')
@@ -323,7 +332,17 @@ function HardwareField({ configuration, locked }: { configuration: RunConfigurat
           disabled={savingHardware || locked || selectable.length === 0}
           onChange={({ currentTarget }) => changeHardware(currentTarget.value)}
         >
-          {selectable.length === 0 && <option value="">{t('run.hardware.fetchPlaceholder')}</option>}
+          {!hardware && (
+            <option value="">
+              {t(
+                hardwareLoading
+                  ? 'common.loading'
+                  : selectable.length > 0
+                    ? 'run.hardware.choose'
+                    : 'run.hardware.fetchPlaceholder',
+              )}
+            </option>
+          )}
           {selectable.map((entry) => (
             <option
               key={computeHardwareTargetId(entry)}

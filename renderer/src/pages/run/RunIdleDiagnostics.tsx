@@ -1,15 +1,21 @@
+import { api } from '../../shared/api'
+import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
-import type { RunPageData } from './runPageData'
+import { asRecord, type JsonObject } from '../../shared/records/record'
 import { runMediaStatusBadges, runPreviewCameraBadges, secondaryCameraLabel } from './runPreviewViewModel'
 
 /** How the cameras are, as long as there is no run to ask about. */
-export function RunIdleDiagnostics({ data }: { data: RunPageData }) {
+export function RunIdleDiagnostics({ setup }: { setup: JsonObject }) {
   const t = useT()
-  const label = secondaryCameraLabel(data.setup, t)
-  const media = [data.frontMediaStatus, data.sideMediaStatus]
+  const label = secondaryCameraLabel(setup, t)
+  const front = useResource(() => api.getMediaVideoStatus('front'), []).data
+  const side = useResource(() => api.getMediaVideoStatus('side'), []).data
   const groups = [
-    [t('run.preview.cameras'), runPreviewCameraBadges(data.setup, t)],
-    [t('run.preview.mediaStatusGroup'), media.flatMap((status) => runMediaStatusBadges(status, label, t))],
+    [t('run.preview.cameras'), runPreviewCameraBadges(setup, t)],
+    [
+      t('run.preview.mediaStatusGroup'),
+      [front, side].flatMap((status) => runMediaStatusBadges(asRecord(status), label, t)),
+    ],
   ] as const
   return (
     <details className="run-diagnostics">

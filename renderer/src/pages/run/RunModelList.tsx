@@ -11,7 +11,7 @@ interface RunModelListProps {
 /** The models that fit the arm. */
 export function RunModelList({ configuration, disabled }: RunModelListProps) {
   const t = useT()
-  const { runnable, situation, chooseModel } = configuration
+  const { runnable, situation, chooseModel, parts } = configuration
   return (
     <div className="field">
       <span className="field__label">{t('run.model')}</span>
@@ -34,7 +34,7 @@ export function RunModelList({ configuration, disabled }: RunModelListProps) {
                 <span>
                   {modelPolicy(model).toUpperCase()}
                   {steps !== null && <span>{t('model.card.steps', { steps })}</span>}
-                  {modelRobotCompatibility(model, situation.setup) === 'unknown' && (
+                  {!parts.setup.loading && modelRobotCompatibility(model, situation.setup) === 'unknown' && (
                     <span>{t('run.model.compatibility.unknown')}</span>
                   )}
                 </span>

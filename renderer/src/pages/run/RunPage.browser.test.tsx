@@ -289,6 +289,30 @@ test('what could not be read at first is read again by itself', async () => {
   await expect.element(button('Run locally'), { timeout: 8000 }).toBeVisible()
 })
 
+test('the form waits only for what a run needs, and says for what', async () => {
+  const setup = later()
+  for (const path of ['/api/preferences', '/api/setup/rs-follower-motion']) answers[`GET ${path}`] = later().answer
+  answers['GET /api/setup'] = setup.answer
+  await open()
+  await button('Run locally').click()
+  await expect.element(page.getByText('Device Setup · Loading…')).toBeVisible()
+  await expect.element(button('Start local inference')).toBeDisabled()
+  setup.give({ robot_type: 'vantorel_virtual_so101_follower' })
+  await expect.element(button('Start local inference')).toBeEnabled()
+})
+
+test('no GPU is rented in place of the preferred one that could not be read', async () => {
+  answers['GET /api/cloud/auth/me'] = { authenticated: true, user: { id: 'u', email: 'u@example.com' } }
+  answers['GET /api/cloud/training-gpu-options'] = ['A', 'B'].map((name) => ({ name, credits_per_hour: 10 }))
+  answers['GET /api/account/billing/wallet'] = { credits_remaining: 100 }
+  answers['GET /api/preferences'] = refusal(1000)
+  answers['PATCH /api/preferences'] = (changes) => changes
+  await open()
+  await expect.element(button('Start cloud inference')).toBeDisabled()
+  await page.getByRole('combobox', { name: 'Inference hardware' }).selectOptions('cloud:B')
+  await expect.element(button('Start cloud inference')).toBeEnabled()
+})
+
 test('a run that fails before the eyes of the operator says why', async () => {
   listed = [RUNNING]
   await open()

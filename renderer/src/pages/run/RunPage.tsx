@@ -1,6 +1,5 @@
 import { Play, RefreshCw, RotateCcw } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api, describeTaskErrorNotice } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { ARM_TONES } from '../../shared/arms/armTones'
@@ -13,12 +12,9 @@ import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import { isK330RsFollower } from '../../shared/device/profiles'
 import { isSoftwareDeviceSetup } from '../../shared/device/setup'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useRereadWhileIncomplete } from '../../shared/hooks/useRereadWhileIncomplete'
-import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { ErrorNotice } from '../../shared/kit/layout'
-import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { dismissToast, pushErrorToast, pushToast, useActionToastFeedback } from '../../shared/kit/toast'
 import { NoActiveProject, useIsWithoutProject } from '../../shared/NoActiveProject'
 import type { JsonObject } from '../../shared/records/record'
@@ -40,13 +36,13 @@ import { RunIdleDiagnostics } from './RunIdleDiagnostics'
 import { RunPreviewSection } from './RunPreviewSection'
 import { RunRsMotionSection } from './RunRsMotionSection'
 import { RunStartConfirmModal } from './RunStartConfirmModal'
-import { loadRunPageResources } from './runPageData'
 import { runNeedsConfirmation, runStartObstacle, runStartRequest, runsOnThisComputer } from './runPlan'
 import { runSetupPreviewsEnabled } from './runPreviewViewModel'
 import { runReadout } from './runReadout'
 import { latestRunByTime, runBackendValue, runPolicyUsesLanguage, runTaskText, text } from './runRecords'
 import { useRunAnalytics } from './useRunAnalytics'
 import { useRunConfiguration } from './useRunConfiguration'
+import { useRunParts } from './useRunParts'
 import { useRunWork } from './useRunWork'
 import { useStoppedRuns } from './useStoppedRuns'
 import '../../styles/run.css'
@@ -56,19 +52,18 @@ const TASK_NOTICE_MS = 6000
 /** Puts a trained policy on the arm. Nobody knows what it will do, so its state and its stop come first. */
 export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   const t = useT()
-  const { authenticated, accountRevision } = useCloudAccount()
   const action = useAsyncAction()
   const marks = useStoppedRuns()
   const work = useRunWork(marks)
   const { state, activeId, starting, held } = work
   const { active, records: runs } = state
   const atWork = starting || activeId !== ''
-  const { data, reload } = useResource(loadRunPageResources, [authenticated, accountRevision])
+  const parts = useRunParts()
   const configuration = useRunConfiguration({
     action,
-    data,
+    parts,
     activeRun: active,
-    runsUnavailable: runs === null || state.failure !== null,
+    runs: { loading: runs === null, missing: state.failure !== null },
   })
   const { situation } = configuration
   const { draft, setup, expert } = situation
@@ -80,19 +75,21 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
 
   const detailRun = findRun(runs ?? [], selectedRunId) ?? active ?? latestRunByTime(runs ?? [])
   const previewsEnabled = runSetupPreviewsEnabled(setup) === true
-  const refresh = () => reload({ silent: true })
+  const refresh = () => Promise.all(Object.values(parts).map((part) => part.reload()))
 
   useHeldScreen({ held: atWork, task: 'navigationGuard.task.run', quitReason: 'run', stop: work.stop })
-  useIdleCameraPreviewRelease(data !== null && previewsEnabled && !atWork)
+  useIdleCameraPreviewRelease(previewsEnabled && !atWork)
   useRunFailureToasts(runs, activeId)
   useWorkflowErrorToast(
     // What is said beside the state needs no second place.
     action.errorNotice ?? (state.failure ? null : work.channelError),
     text(active ?? detailRun, 'log_path', 'logPath'),
   )
-  const missing = data?.warnings.find(({ key }) => !key.endsWith('MediaStatus'))
-  useResourceWarningToast(missing?.message ?? '')
-  useRereadWhileIncomplete(missing !== undefined, reload)
+  useResourceWarningToast(
+    Object.values(parts)
+      .map(({ warning }) => warning)
+      .find(Boolean) ?? '',
+  )
 
   const { setError } = action
   useEffect(() => {
@@ -142,35 +139,23 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   }
 
   async function changePreviews(previews_enabled: boolean) {
-    if (await action.run(() => api.saveRunSettings({ previews_enabled }))) void refresh()
+    if (await action.run(() => api.saveRunSettings({ previews_enabled }))) void parts.setup.reload()
   }
 
   const reconnect = (id: string) => action.run(() => work.begin(() => api.reconnectRun(id)))
 
   const unseen = work.unseenId !== '' && !marks.isStopped({ run_id: work.unseenId })
-  if (!data && !atWork) {
-    return (
-      <>
-        {unseen && (
-          <div className="arms-bar run__bar">
-            <StopButton label={t('run.stop')} stopping={work.stopping} onStop={() => work.stop()} />
-          </div>
-        )}
-        <ScreenPlaceholder title={t('run.title')} error="" onRetry={refresh} />
-      </>
-    )
-  }
-
   const offersStop = (atWork && !held && !marks.isStopped(active)) || unseen
   const hasForceStop = active?.force_stop_available === true || active?.forceStopAvailable === true
   const readout = runReadout(
-    { state, lastId: work.lastId, starting, startable: obstacle === null, unavailable: situation.unavailable },
+    { state, lastId: work.lastId, starting, startable: obstacle === null, unavailable: situation.unavailable !== null },
     t,
   )
   const takesTask = runStatus(active) === 'running' && runPolicyUsesLanguage(active)
   const leftover = !atWork && runSupportsReconnect(detailRun) && !marks.isStopped(detailRun) ? detailRun : null
   // What a run may have left behind comes before the question whose it is.
   if (isWithoutProject && runs && !offersStop && !atWork && !leftover) return <NoActiveProject />
+  const offersStart = parts.models.value.length > 0 && !configuration.signInRequired
   const instruction = active ? runTaskText(active) : runPolicyUsesLanguage(situation.model) ? draft.taskText.trim() : ''
 
   return (
@@ -191,21 +176,21 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
         )}
       </div>
       {state.failure && <ErrorNotice error={state.failure} />}
-      {data && (
-        <div className="run__columns">
-          <RunConfigurationSection
-            configuration={configuration}
-            busy={action.busy}
-            locked={atWork}
-            starting={starting}
-            onTaskUpdate={takesTask ? updateTask : null}
-            onStart={start}
-            onOpenCloudAuth={onOpenCloudAuth}
-            commands={
-              !atWork && (
-                <>
-                  <small>{t('run.safety.lead')}</small>
-                  <footer className="run-commands">
+      <div className="run__columns">
+        <RunConfigurationSection
+          configuration={configuration}
+          busy={action.busy}
+          locked={atWork}
+          starting={starting}
+          onTaskUpdate={takesTask ? updateTask : null}
+          onStart={start}
+          onOpenCloudAuth={onOpenCloudAuth}
+          commands={
+            !atWork && (
+              <>
+                {offersStart && <small>{t('run.safety.lead')}</small>}
+                <footer className="run-commands">
+                  {offersStart && (
                     <Button
                       variant="primary"
                       icon={<Play aria-hidden />}
@@ -214,63 +199,64 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
                     >
                       {t(START_TEXTS[draft.mode === 'cloud' ? 'cloud' : draft.purpose])}
                     </Button>
-                    {leftover && isReconnectable(leftover) && (
-                      <Button
-                        variant="secondary"
-                        icon={<RotateCcw aria-hidden />}
-                        disabled={action.busy}
-                        onClick={() => reconnect(runId(leftover))}
-                      >
-                        {t('run.reconnect')}
-                      </Button>
-                    )}
-                    {leftover && (
-                      <Button variant="danger" onClick={() => action.run(() => work.stopLeftover(runId(leftover)))}>
-                        {t('run.stop')}
-                      </Button>
-                    )}
-                    {situation.unavailable && (
-                      <Button variant="secondary" icon={<RefreshCw aria-hidden />} onClick={refresh}>
-                        {t('common.refresh')}
-                      </Button>
-                    )}
-                    {obstacle && (
-                      <small role="status">{obstacle === t('run.task') ? t('run.taskPlaceholder') : obstacle}</small>
-                    )}
-                  </footer>
-                </>
-              )
-            }
-          >
-            {expert && <RunAdvancedSettingsSection configuration={configuration} disabled={action.busy || atWork} />}
-            {expert && isK330RsFollower(runSetupRobotType(setup)) && (
-              <RunRsMotionSection
-                rsMotion={data.rsMotion}
-                unread={configuration.isMissing('rsMotion')}
-                showGripperSpeed={!runsOnThisComputer(draft) && !isSoftwareDeviceSetup(setup)}
-                action={action}
-                disabled={action.busy || atWork}
-                onSaved={refresh}
-              />
-            )}
-          </RunConfigurationSection>
-          <RunPreviewSection
-            setup={setup}
-            runId={activeId}
-            starting={starting}
-            instruction={instruction}
-            pendingNotice={taskNotice}
-            connection={active && <RunConnectionLine run={active} onlyTrouble />}
-            showSwitch={!atWork && !configuration.isMissing('setup')}
-            switchDisabled={action.busy}
-            onEnabledChange={changePreviews}
-            accessory={expert && <RunFennTerminalAccessory action={action} />}
-            diagnostics={
-              detailRun ? <RunDiagnosticsSection run={detailRun} action={action} /> : <RunIdleDiagnostics data={data} />
-            }
-          />
-        </div>
-      )}
+                  )}
+                  {leftover && isReconnectable(leftover) && (
+                    <Button
+                      variant="secondary"
+                      icon={<RotateCcw aria-hidden />}
+                      disabled={action.busy}
+                      onClick={() => reconnect(runId(leftover))}
+                    >
+                      {t('run.reconnect')}
+                    </Button>
+                  )}
+                  {leftover && (
+                    <Button variant="danger" onClick={() => action.run(() => work.stopLeftover(runId(leftover)))}>
+                      {t('run.stop')}
+                    </Button>
+                  )}
+                  {situation.unavailable && (
+                    <Button variant="secondary" icon={<RefreshCw aria-hidden />} onClick={refresh}>
+                      {t('common.refresh')}
+                    </Button>
+                  )}
+                  {offersStart && obstacle && (
+                    <small role="status">{obstacle === t('run.task') ? t('run.taskPlaceholder') : obstacle}</small>
+                  )}
+                </footer>
+              </>
+            )
+          }
+        >
+          {expert && <RunAdvancedSettingsSection configuration={configuration} disabled={action.busy || atWork} />}
+          {expert && isK330RsFollower(runSetupRobotType(setup)) && (
+            <RunRsMotionSection
+              rsMotion={parts.rsMotion.value}
+              unread={parts.rsMotion.loading || parts.rsMotion.missing}
+              showGripperSpeed={!runsOnThisComputer(draft) && !isSoftwareDeviceSetup(setup)}
+              action={action}
+              disabled={action.busy || atWork}
+              onSaved={parts.rsMotion.reload}
+            />
+          )}
+        </RunConfigurationSection>
+        <RunPreviewSection
+          setup={setup}
+          loading={parts.setup.loading}
+          runId={activeId}
+          starting={starting}
+          instruction={instruction}
+          pendingNotice={taskNotice}
+          connection={active && <RunConnectionLine run={active} onlyTrouble />}
+          showSwitch={!atWork && !parts.setup.missing}
+          switchDisabled={action.busy}
+          onEnabledChange={changePreviews}
+          accessory={expert && <RunFennTerminalAccessory action={action} />}
+          diagnostics={
+            detailRun ? <RunDiagnosticsSection run={detailRun} action={action} /> : <RunIdleDiagnostics setup={setup} />
+          }
+        />
+      </div>
       {held && (
         <DampedHoldReleaseDialog
           title={t('run.dampedHold.title')}

@@ -11,6 +11,8 @@ import { runPreviewCameras, runSetupPreviewsEnabled } from './runPreviewViewMode
 
 interface RunPreviewSectionProps {
   setup: JsonObject
+  /** The setup is still being read. */
+  loading: boolean
   /** The run that has the cameras; empty when there is none. */
   runId: string
   starting: boolean
@@ -28,7 +30,7 @@ interface RunPreviewSectionProps {
 
 /** What the arm does, as its cameras see it, and what it was told to do. */
 export function RunPreviewSection(props: RunPreviewSectionProps) {
-  const { setup, runId, starting, instruction, pendingNotice, connection, accessory, diagnostics } = props
+  const { setup, loading, runId, starting, instruction, pendingNotice, connection, accessory, diagnostics } = props
   const t = useT()
   const [stacked, setStacked] = useState(false)
   const [revision, setRevision] = useState(0)
@@ -38,7 +40,7 @@ export function RunPreviewSection(props: RunPreviewSectionProps) {
     placeholder: (
       <>
         <CameraOff aria-hidden />
-        {camera.placeholder}
+        {loading ? t('common.loading') : camera.placeholder}
       </>
     ),
   }))

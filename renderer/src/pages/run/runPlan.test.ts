@@ -24,7 +24,9 @@ const READY: RunSituation = {
   hardware: gpu,
   authenticated: true,
   balance: 100,
-  unavailable: false,
+  loading: null,
+  unavailable: null,
+  offersHardware: false,
   expert: false,
 }
 const drafted = (draft: Partial<RunDraft>, others: Partial<RunSituation> = {}): RunSituation => ({
@@ -36,18 +38,21 @@ const onThisComputer = { mode: 'local' } as const
 
 test.each<{ situation: RunSituation; obstacle: string | null }>([
   { situation: READY, obstacle: null },
-  { situation: { ...READY, model: null, unavailable: true }, obstacle: 'No runnable model yet' },
+  { situation: { ...READY, model: null, unavailable: 'nav.device' }, obstacle: 'No runnable model yet' },
   {
     situation: { ...READY, setup: { robot_type: 'halvek_k330_rs_follower' } },
     obstacle: "Current robot type K330 RS does not match this model's supported range: so_follower.",
   },
-  { situation: { ...READY, unavailable: true }, obstacle: 'Unavailable' },
+  { situation: { ...READY, unavailable: 'nav.device' }, obstacle: 'Device Setup · Unavailable' },
+  { situation: { ...READY, loading: 'run.model' }, obstacle: 'Model · Loading…' },
+  { situation: { ...READY, model: null, loading: 'run.model' }, obstacle: 'Model · Loading…' },
   {
     situation: { ...READY, setup: {} },
     obstacle: 'Device setup is incomplete. Finish connection and verification first.',
   },
   { situation: { ...READY, model: { ...act, policy_type: '' } }, obstacle: 'Unavailable' },
   { situation: { ...READY, hardware: null }, obstacle: 'No compute hardware is available. Refresh and try again.' },
+  { situation: { ...READY, hardware: null, offersHardware: true }, obstacle: 'Choose the inference hardware' },
   { situation: { ...READY, hardware: { hardware_id: 'cloud:gpu' } }, obstacle: 'Price unavailable' },
   { situation: { ...READY, authenticated: false }, obstacle: 'Sign in to your cloud account in Settings first.' },
   { situation: { ...READY, balance: 99 }, obstacle: 'Not enough credits for this training estimate.' },

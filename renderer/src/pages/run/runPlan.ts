@@ -77,6 +77,9 @@ export const FIRST_DRAFT: RunDraft = {
 export const usualRunMode = (model: JsonObject | null): RunDraft['mode'] =>
   text(model, 'source_kind', 'sourceKind') === 'local_training' ? 'local' : 'cloud'
 
+/** What every run needs to know, by its name on the screen. */
+export type RunNeed = 'run.status.heading' | 'run.model' | 'nav.device' | 'run.hardware.label'
+
 export interface RunSituation {
   draft: RunDraft
   model: JsonObject | null
@@ -86,8 +89,12 @@ export interface RunSituation {
   authenticated: boolean
   /** In ledger credits; null when unknown. */
   balance: number | null
-  /** Something that a run needs to know could not be read. */
-  unavailable: boolean
+  /** What this run needs and is still being read. */
+  loading: RunNeed | null
+  /** What this run needs and could not be read. */
+  unavailable: RunNeed | null
+  /** There is hardware to choose from. */
+  offersHardware: boolean
   /** The hidden switch for options that only a developer needs. */
   expert: boolean
 }
@@ -118,12 +125,15 @@ export const offersRetainedArtifact = ({ draft, model, expert }: RunSituation) =
 
 /** Why there can be no run now; null when there can be. Empty when the fields themselves say it. */
 export function runStartObstacle(situation: RunSituation, t: Translator): string | null {
-  const { draft, model, setup, hardware, authenticated, balance, unavailable } = situation
-  if (!model) return t('run.noModel.title')
+  const { draft, model, setup, hardware, authenticated, balance, loading, unavailable } = situation
+  const waiting = loading && `${t(loading)} · ${t('common.loading')}`
+  if (!model) return waiting || t('run.noModel.title')
   if (modelRobotCompatibility(model, setup) === 'unsupported') return modelCompatibilityWarnings(model, setup, t)[0]!
-  if (unavailable || !modelPolicy(model)) return t('common.unavailable')
+  if (unavailable) return `${t(unavailable)} · ${t('common.unavailable')}`
+  if (waiting) return waiting
+  if (!modelPolicy(model)) return t('common.unavailable')
   if (!runSetupRobotType(setup)) return t('collection.readiness.setupMissing')
-  if (!hardware) return t('run.hardware.unavailable')
+  if (!hardware) return t(situation.offersHardware ? 'run.hardware.choose' : 'run.hardware.unavailable')
   if (!runsOnThisComputer(draft)) {
     if (!inferenceHardwareQuotable(hardware)) return t('model.hardware.priceUnavailable')
     if (!authenticated) return t('run.validation.cloudLogin')

@@ -1,22 +1,21 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api } from '../../shared/api'
-import { hasResourceWarning } from '../../shared/api/tolerant'
 import { billingWalletCredits } from '../../shared/credits'
 import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/desktop/debugAdvanced'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useResource } from '../../shared/hooks/useResource'
+import { type Part, usePart } from '../../shared/hooks/usePart'
 import { asRecord, type JsonObject } from '../../shared/records/record'
 import { runId, runInferenceMode } from '../../shared/run'
 import { modelRobotCompatibility } from '../../shared/runModelCompatibility'
 import { computeHardwareTargetId, inferenceHardwareOptions, preferredComputeHardwareId } from './inferenceHardware'
-import type { RunPageData } from './runPageData'
 import {
   EXPERT_DEFAULTS,
   FIRST_DRAFT,
   type RunDraft,
   type RunSituation,
+  runsOnThisComputer,
   selectableHardware,
   usualRunMode,
 } from './runPlan'
@@ -24,29 +23,29 @@ import {
   modelPolicy,
   modelTaskText,
   runBackendValue,
-  runListItems,
   runModelTargetId,
   runPolicyUsesLanguage,
   runTaskText,
   text,
 } from './runRecords'
+import { type RunParts, readHardware } from './useRunParts'
 
 /** The choice between the cloud and this computer lasts as long as the window. */
 const CHOSEN_MODE_KEY = 'vantorel.robotics.run.mode'
 
 interface RunConfigurationOptions {
   action: AsyncAction
-  data: RunPageData | null
+  parts: RunParts
   /** The run that has the arm: while there is one, its own configuration is shown. */
   activeRun: JsonObject | null
-  /** The runs could not be read. */
-  runsUnavailable: boolean
+  /** Whether it is known which run has the arm. */
+  runs: Pick<Part<unknown>, 'loading' | 'missing'>
 }
 
 export type RunConfiguration = ReturnType<typeof useRunConfiguration>
 
 /** What the next run will be. */
-export function useRunConfiguration({ action, data, activeRun, runsUnavailable }: RunConfigurationOptions) {
+export function useRunConfiguration({ action, parts, activeRun, runs }: RunConfigurationOptions) {
   const { authenticated, accountRevision } = useCloudAccount()
   const expert = useSyncExternalStore(subscribeToExpertSwitch, advancedSettingsVisible)
   const [ownDraft, setDraft] = useState(FIRST_DRAFT)
@@ -57,8 +56,9 @@ export function useRunConfiguration({ action, data, activeRun, runsUnavailable }
   /** The run whose instruction was taken over last. */
   const [taskRunId, setTaskRunId] = useState('')
 
-  const setup = data?.setup ?? {}
-  const models = data?.models ?? []
+  const { preferences } = parts
+  const setup = parts.setup.value
+  const models = parts.models.value
   const runnable = models.filter((model) => modelRobotCompatibility(model, setup) !== 'unsupported')
   const find = (id: string) => models.find((model) => runModelTargetId(model) === id)
   const model =
@@ -98,29 +98,33 @@ export function useRunConfiguration({ action, data, activeRun, runsUnavailable }
   }
 
   const policy = modelPolicy(model)
-  const catalog = useResource(
+  const catalog = usePart(
+    'cloudHardware',
     async () => (authenticated ? api.getCloudTrainingGpuOptions('lerobot', policy) : []),
+    readHardware,
     [authenticated, accountRevision, policy],
   )
-  const wallet = useResource(
-    async () => (authenticated ? asRecord(await api.getBillingWallet()) : null),
-    [authenticated, accountRevision],
-  )
+  const wallet = usePart('wallet', async () => (authenticated ? api.getBillingWallet() : {}), asRecord, [
+    authenticated,
+    accountRevision,
+  ])
   const billedRunId = useRef(activeId)
   const { reload: reloadWallet } = wallet
   useEffect(() => {
     // A run in the cloud has its price.
-    if (billedRunId.current !== activeId) void reloadWallet({ silent: true })
+    if (billedRunId.current !== activeId) void reloadWallet()
     billedRunId.current = activeId
   }, [activeId, reloadWallet])
-  const cloudOptions =
-    catalog.status === 'ready' ? runListItems({ computeHardware: catalog.data }, 'computeHardware') : []
-  const selectable = selectableHardware(inferenceHardwareOptions(data?.computeHardware ?? [], cloudOptions), draft)
+  const cloudOptions = catalog.loading ? [] : catalog.value
+  const selectable = selectableHardware(inferenceHardwareOptions(parts.computeHardware.value, cloudOptions), draft)
 
   const [chosenHardwareId, setChosenHardwareId] = useState('')
   const [savingHardware, setSavingHardware] = useState(false)
-  const preferredId = chosenHardwareId || text(data?.preferences, 'run_hardware_id', 'runHardwareId')
-  const hardwareId = preferredComputeHardwareId(selectable, preferredId)
+  const preferredId = chosenHardwareId || text(preferences.value, 'run_hardware_id', 'runHardwareId')
+  // An unread preference may name another GPU, at another price.
+  const isPreferenceKnown = preferredId !== '' || (!preferences.loading && !preferences.missing)
+  const hardwareId =
+    isPreferenceKnown || selectable.length === 1 ? preferredComputeHardwareId(selectable, preferredId) : ''
   const hardware = selectable.find((entry) => computeHardwareTargetId(entry) === hardwareId) ?? null
 
   /** Shown at once, and taken back when it could not be saved. */
@@ -133,30 +137,43 @@ export function useRunConfiguration({ action, data, activeRun, runsUnavailable }
     setSavingHardware(false)
   }
 
-  const isMissing = (resource: string) => hasResourceWarning(data?.warnings, resource)
+  const isLocal = runsOnThisComputer(draft)
+  const hardwareLoading = isLocal
+    ? parts.computeHardware.loading
+    : catalog.loading || (preferences.loading && !isPreferenceKnown)
+  const hardwareMissing = isLocal && parts.computeHardware.missing
+  const needs = [
+    { label: 'run.status.heading', ...runs },
+    { label: 'run.model', ...parts.models },
+    { label: 'nav.device', ...parts.setup },
+    { label: 'run.hardware.label', loading: hardwareLoading, missing: hardwareMissing },
+  ] as const
   const situation: RunSituation = {
     draft,
     model,
     setup,
     hardware,
     authenticated,
-    balance: wallet.status === 'ready' ? billingWalletCredits(wallet.data) : null,
-    unavailable: runsUnavailable || ['models', 'computeHardware', 'setup'].some(isMissing),
+    balance: wallet.loading ? null : billingWalletCredits(wallet.value),
+    loading: needs.find(({ loading }) => loading)?.label ?? null,
+    unavailable: needs.find(({ missing }) => missing)?.label ?? null,
+    offersHardware: selectable.length > 0,
     expert,
   }
 
   return {
     situation,
     edit,
-    models,
+    parts,
     runnable,
     chooseModel,
-    isMissing,
     selectable,
+    hardwareLoading,
+    signInRequired: !isLocal && !authenticated,
     changeHardware,
     savingHardware,
-    catalogFailed: authenticated && catalog.status === 'error',
-    walletLoading: wallet.status === 'loading' || wallet.status === 'idle',
+    catalogFailed: catalog.missing,
+    walletLoading: wallet.loading,
   }
 }
 

@@ -80,6 +80,7 @@ export const run = {
   'run.detail.localLogsExport': 'Export local runtime logs',
   'run.detail.logsEmpty': 'The backend did not return run logs.',
   'run.hardware.balanceRuntime': 'Balance: {balance} credits, estimated runtime {runtime}',
+  'run.hardware.choose': 'Choose the inference hardware',
   'run.hardware.fetchPlaceholder': 'Fetch currently available GPUs first',
   'run.hardware.label': 'Inference hardware',
   'run.hardware.unavailable': 'No compute hardware is available. Refresh and try again.',

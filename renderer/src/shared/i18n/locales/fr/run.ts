@@ -80,6 +80,7 @@ export const run = {
   'run.detail.localLogsExport': 'Exporter les journaux locaux',
   'run.detail.logsEmpty': 'Le service local n’a renvoyé aucun journal d’exécution.',
   'run.hardware.balanceRuntime': 'Solde : {balance} crédits, durée estimée : {runtime}',
+  'run.hardware.choose': 'Choisissez le matériel d’inférence',
   'run.hardware.fetchPlaceholder': 'Recherchez d’abord les GPU disponibles',
   'run.hardware.label': 'Matériel d’inférence',
   'run.hardware.unavailable': 'Aucun matériel de calcul disponible. Actualisez et réessayez.',

@@ -78,6 +78,7 @@ export const run = {
   'run.detail.localLogsExport': 'ローカルランタイムログをエクスポート',
   'run.detail.logsEmpty': '実行ログがバックエンドから返されませんでした。',
   'run.hardware.balanceRuntime': '残高：{balance} クレジット、実行可能時間の目安：{runtime}',
+  'run.hardware.choose': '推論用ハードウェアを選択',
   'run.hardware.fetchPlaceholder': '先に、現在利用できる GPU を取得してください',
   'run.hardware.label': '推論用ハードウェア',
   'run.hardware.unavailable': '利用できる計算ハードウェアがありません。更新してから、もう一度お試しください。',

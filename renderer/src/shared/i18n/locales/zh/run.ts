@@ -67,6 +67,7 @@ export const run = {
   'run.detail.localLogsExport': '导出本地运行日志',
   'run.detail.logsEmpty': '后端未返回运行日志。',
   'run.hardware.balanceRuntime': '余额：{balance} 积分，预计可运行 {runtime}',
+  'run.hardware.choose': '请选择推理硬件',
   'run.hardware.fetchPlaceholder': '请先获取当前可用的 GPU',
   'run.hardware.label': '推理硬件',
   'run.hardware.unavailable': '没有可用的计算硬件。请刷新，然后重试。',
