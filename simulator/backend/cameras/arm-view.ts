@@ -7,6 +7,7 @@ export type ArmView = { movedMs: number; moves: boolean } | null
 export function followArm(look: () => ArmView): () => ArmView {
   let seen = look()
   let seenAt = performance.now()
+  let shownMs = 0
   return () => {
     let age = performance.now() - seenAt
     if (age > LOOK_MS) {
@@ -14,6 +15,11 @@ export function followArm(look: () => ArmView): () => ArmView {
       seenAt += age
       age = 0
     }
-    return seen && { ...seen, movedMs: seen.movedMs + (seen.moves ? age : 0) }
+    if (!seen) return null
+    const movedMs = seen.movedMs + (seen.moves ? age : 0)
+    // An arm that came to rest since the last look was shown too far on. It never jumps back.
+    const isAhead = movedMs < shownMs && shownMs - movedMs <= 2 * LOOK_MS
+    if (!isAhead) shownMs = movedMs
+    return { ...seen, movedMs: shownMs }
   }
 }

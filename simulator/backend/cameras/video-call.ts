@@ -1,7 +1,7 @@
 import { BackendError } from '../world/backend-error'
 import type { Camera } from '../world/world'
 import { type ArmView, followArm } from './arm-view'
-import { loadFilm } from './film'
+import { type FilmPicture, loadFilm } from './film'
 import { PICTURES_A_SECOND } from './picture-stream'
 
 const CLOCK_RATE = 90_000
@@ -41,9 +41,10 @@ export async function answerCall(view: Camera['view'], offer: { type: 'offer'; s
     if (!seen) return void connection.close()
     if (connection.connectionState !== 'connected') return
     timestamp = (timestamp + CLOCK_RATE / PICTURES_A_SECOND) >>> 0
-    if (!seen.moves) {
-      // Only a picture that needs no earlier one can be sent again and again.
-      while (!film[next]!.isKey) next--
+    // Only a picture that needs no earlier one can be sent again and again: an arm comes to rest at the nearest one.
+    const moves = seen.moves || picturesSinceKey(film, next) > PICTURES_A_SECOND / 2
+    if (!moves) {
+      next -= picturesSinceKey(film, next)
       if (++ticks % STILL_EVERY !== 0) return
     }
     const payloads = film[next]!.units.flatMap(fragments)
@@ -52,7 +53,7 @@ export async function answerCall(view: Camera['view'], offer: { type: 'offer'; s
       track.writeRtp(new RtpPacket(header, payload))
       sequenceNumber = (sequenceNumber + 1) & 0xffff
     }
-    if (seen.moves) next = (next + 1) % film.length
+    if (moves) next = (next + 1) % film.length
   }, 1000 / PICTURES_A_SECOND)
   const givingUp = setTimeout(() => connection.connectionState !== 'connected' && connection.close(), CONNECT_MS)
 
@@ -71,7 +72,7 @@ export async function answerCall(view: Camera['view'], offer: { type: 'offer'; s
     transceiver.setDirection('sendonly')
     // A receiver that lost its picture joins again at a picture that needs no earlier one.
     transceiver.sender.onPictureLossIndication.subscribe(() => {
-      while (!film[next]!.isKey) next--
+      next -= picturesSinceKey(film, next)
     })
     await connection.setLocalDescription(await connection.createAnswer())
     return { type: 'answer', sdp: connection.localDescription!.sdp }
@@ -84,6 +85,12 @@ export async function answerCall(view: Camera['view'], offer: { type: 'offer'; s
       context: { reason: String(error) },
     })
   }
+}
+
+function picturesSinceKey(film: FilmPicture[], at: number) {
+  let count = 0
+  while (!film[at - count]!.isKey) count++
+  return count
 }
 
 /** A unit as the payloads of its packets. */
