@@ -18,7 +18,8 @@ const FAILURE_TOAST_KEY = 'collection:failed'
 interface RecordingOutcomeOptions {
   work: RecordingWork
   setup: JsonObject
-  onEnded: (recording: JsonObject, dataSaved: boolean) => void
+  /** Null for a recording of which nothing is known. */
+  onEnded: (recording: JsonObject | null, dataSaved: boolean) => void
   onDatasetBuilt: (datasetId: string) => void
 }
 
@@ -36,6 +37,7 @@ export function useRecordingOutcome({ work, setup, onEnded, onDatasetBuilt }: Re
   const { activeId, startedId, lastId, state, find, look } = work
   // A recording that ended while the page or the backend was away is told, too.
   const lastActiveId = useRef(lastId)
+  const lastSeen = useRef<JsonObject | null>(null)
 
   const tellEnd = useEffectEvent(async () => {
     const id = lastActiveId.current
@@ -44,7 +46,8 @@ export function useRecordingOutcome({ work, setup, onEnded, onDatasetBuilt }: Re
     // A stop can find the recording gone, of which the list still tells how it ended.
     if (!find(id)) await look()
     const recording = find(id)
-    if (!recording) return
+    // The backend may have forgotten it, and its dataset can be there all the same.
+    if (!recording) return onEnded(lastSeen.current, false)
 
     const datasetId = collectionDatasetId(recording)
     const status = collectionRecordingStatus(recording)
@@ -76,10 +79,11 @@ export function useRecordingOutcome({ work, setup, onEnded, onDatasetBuilt }: Re
   useEffect(() => {
     if (activeId) {
       lastActiveId.current = activeId
+      lastSeen.current = state.active
       // What ended the one before would be read as the trouble of this one.
       dismissToast(FAILURE_TOAST_KEY)
     } else if (state.records) void tellEnd()
-  }, [activeId, state.records])
+  }, [activeId, state.active, state.records])
 
   const started = find(startedId)
   const handingOver = collectionShouldAutoOpenDataset(started)

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
+import { rememberGoneWork } from '../../shared/arms/goneWork'
 import { useLiveWork } from '../../shared/arms/useLiveWork'
 import {
   collectionControlPendingActive,
@@ -111,6 +112,7 @@ function useLiveChannel(news: RecordingNews, id: string) {
         const message = parseJson(data)
         if (collectionMissingRecordingIdFromWebSocketPayload(message) === id) {
           leave()
+          rememberGoneWork(id)
           news.forget(id)
           void news.look()
           return
