@@ -200,6 +200,20 @@ test('a screen that finds the arm busy with other work leads to the stop of that
   await expect.element(button('Stop').first()).toBeVisible()
 })
 
+test.each([
+  ['the operator goes to another screen', () => window.location.assign('#/sessions')],
+  ['the window comes to the front', () => window.dispatchEvent(new Event('focus'))],
+])('what another program has set in motion can be stopped as soon as %s', async (_, act) => {
+  connect(READY)
+  await open('#/settings')
+  await expect.element(heading('Settings')).toBeVisible()
+  backend.answers['GET /api/runs'] = [{ run_id: 'r', status: 'running' }]
+  backend.answers['GET /api/actions/runtime'] = { machine_state: 'busy', busy: true }
+  act()
+  await expect.element(button('Stop').first()).toBeVisible()
+  expect(window.location.hash).toBe('#/run')
+})
+
 function Broken(): never {
   throw new Error('broken')
 }

@@ -1,11 +1,13 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
-import { armsAreBusyElsewhere, askWhatHasArms, isArmsScreen } from '../shared/arms/armsQuestion'
+import { areArmsBusy, armsAreBusyElsewhere, askWhatHasArms, isArmsScreen } from '../shared/arms/armsQuestion'
 import { letWindowGo } from '../shared/arms/quitGuard'
 import { useWindowHolder } from '../shared/arms/useQuitGuard'
 import { useBackendStartup } from './contexts/BackendStartupContext'
 import { enterInPlace, type RouteId } from './routes'
 
+/** Where the operator would lose something if the screen changed. */
+const OCCUPIED = '[aria-modal="true"], input:focus, textarea:focus, select:focus'
 const ASK_AGAIN_MS = 1000
 
 interface ArmsScreenState {
@@ -19,7 +21,8 @@ interface ArmsScreenState {
 
 /**
  * Asks at every load what has the arms, and opens the screen that can stop it or let it go. The page is new to the arms
- * also when the backend has returned, when the account has changed, when a screen was lost with its task at work, and when a screen finds the arms busy elsewhere.
+ * also when the backend has returned, when the account has changed, when a screen was lost with its task at work, and
+ * when the arms are found busy elsewhere: by a screen, at a change of screen, or on the return to the window.
  */
 export function useArmsScreen(route: RouteId, accountRevision: number) {
   const { usable, readyRevision } = useBackendStartup()
@@ -39,6 +42,19 @@ export function useArmsScreen(route: RouteId, accountRevision: number) {
 
   const [callsFromElsewhere, countCall] = useState(0)
   useEffect(() => armsAreBusyElsewhere.subscribe(() => countCall((count) => count + 1)), [])
+
+  // Another program may have set the arms in motion since.
+  const lookAgain = useEffectEvent(async () => {
+    if (!usable || guarded || opened || settledRevision !== readyRevision) return
+    if (await areArmsBusy()) armsAreBusyElsewhere.notify()
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new screen is the reason to look.
+  useEffect(() => void lookAgain(), [route])
+  useEffect(() => {
+    const comeBack = () => document.querySelector(OCCUPIED) ?? lookAgain()
+    window.addEventListener('focus', comeBack)
+    return () => window.removeEventListener('focus', comeBack)
+  }, [])
 
   // A task that was started in the meantime has its screen already.
   const isHeld = useEffectEvent(() => guarded)

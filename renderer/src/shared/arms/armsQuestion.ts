@@ -68,6 +68,13 @@ export const isArmsScreen = (route: string) => QUESTIONS.some(({ screen }) => sc
 /** A screen tells that the arms are at work with something that it cannot stop. */
 export const armsAreBusyElsewhere = createListeners<[]>()
 
+/** A quick look whether anything at all is at work with the arms; false when nobody can tell. */
+export const areArmsBusy = () =>
+  api.getActionRuntime().then(
+    (runtime) => readActionRuntime(runtime).active,
+    () => false,
+  )
+
 /** A part of what the device setup reads, judged as the device setup does. */
 export function deviceHasArms(listed: Partial<ListedDeviceTasks>): boolean {
   return deviceNavigationReason(currentDeviceTasks({ ...NOTHING_LISTED, ...listed }, NOTHING_SEEN)) !== null
