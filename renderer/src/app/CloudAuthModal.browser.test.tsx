@@ -122,6 +122,15 @@ test.each([
   await expect.element(button('Start again')).not.toBeInTheDocument()
 })
 
+test('a request that the backend no longer knows can be started again', async () => {
+  backend.answers[STATUS] = refusal(3110, 'cloud.auth.device.invalid_grant')
+  await startSignIn()
+  await expect.element(button('Start again')).toBeEnabled()
+  backend.answers[STATUS] = FLOW
+  await button('Start again').click()
+  await expect.element(dialog.getByRole('alert')).not.toBeInTheDocument()
+})
+
 test('a dialog that was closed opens no browser', async () => {
   const slow = later()
   backend.answers[START] = slow.answer

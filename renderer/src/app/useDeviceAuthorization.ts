@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { api, type CloudDeviceAuthorization, describeApiError, describeTaskError } from '../shared/api'
+import { ApiError, api, type CloudDeviceAuthorization, describeApiError, describeTaskError } from '../shared/api'
 import { openExternalPage } from '../shared/desktop/externalPage'
 import { useShown } from '../shared/hooks/useShown'
 import { t } from '../shared/i18n'
@@ -38,14 +38,12 @@ export function useDeviceAuthorization({ onClose, onAuthenticated }: Completion)
     let current = true
     async function poll({ flow_id }: CloudDeviceAuthorization) {
       const answer = await api.getCloudDeviceAuthorizationStatus(flow_id).catch((failure: unknown) => {
-        if (current) setPollError(describeApiError(failure))
+        if (!current) return null
+        setPollError(describeApiError(failure))
+        setFlow((last) => last && { ...last, status: isForgotten(failure) ? 'failed' : last.status })
         return null
       })
-      if (!current) return
-      if (!answer) {
-        setFlow((unchanged) => unchanged && { ...unchanged })
-        return
-      }
+      if (!current || !answer) return
       setPollError('')
       setFlow(answer)
       if (answer.status === 'succeeded') complete({ onClose, onAuthenticated })
@@ -74,6 +72,7 @@ export function useDeviceAuthorization({ onClose, onAuthenticated }: Completion)
     async start() {
       setStarting(true)
       setError('')
+      setPollError('')
       try {
         const started = await api.startCloudDeviceAuthorization()
         // Nobody expects a browser window from a dialog that is closed.
@@ -92,6 +91,11 @@ export function useDeviceAuthorization({ onClose, onAuthenticated }: Completion)
 }
 
 const isOver = ({ status }: CloudDeviceAuthorization) => TERMINAL_DEVICE_STATUSES.includes(status)
+
+/** As after a restart of the backend: nothing more comes of the request, and the operator starts again. */
+const isForgotten = (failure: unknown) =>
+  failure instanceof ApiError &&
+  (failure.status === 404 || /^cloud\.auth\.device\.(invalid_grant|expired)$/.test(failure.errorName))
 
 function pollDelayMs({ poll_interval_seconds: seconds }: CloudDeviceAuthorization): number {
   return Math.max(1000, Number.isFinite(seconds) ? seconds * 1000 : 0)

@@ -4,8 +4,20 @@ import { notifyActiveProjectChanged } from './projectEvents'
 import { projectRecordId } from './projectList'
 import { asRecord } from './records/record'
 
+let lastWanted = ''
+
 /** Makes a project the open one, and tells every part of the page. */
 export async function openProject(projectId: string): Promise<void> {
+  lastWanted = projectId
+  try {
+    await open(projectId)
+  } finally {
+    // Another one was opened meanwhile, from another screen, and the backend may have met the two in the other order.
+    if (lastWanted !== projectId) await open(lastWanted)
+  }
+}
+
+async function open(projectId: string): Promise<void> {
   await writeOrSee(
     () => api.openProject(projectId),
     async () => projectRecordId(asRecord(await api.getActiveProject())) === projectId,

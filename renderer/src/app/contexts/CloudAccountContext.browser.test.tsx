@@ -148,6 +148,23 @@ describe('the session', () => {
     await state('nobody, ready')
   })
 
+  test('is found when the operator comes back from the browser, and no late refusal of the last one ends it', async () => {
+    await open(ANN)
+    await state('ann@b.example, ready')
+    const slow = later()
+    backend.answers['GET /api/account/billing/orders'] = slow.answer
+    const lateRead = api.getBillingOrders()
+    backend.answers['GET /api/account'] = refusal(3101, 'cloud.auth.required')
+    await expect(api.getAccount()).rejects.toThrow()
+    await state('nobody, ready')
+    window.dispatchEvent(new Event('focus'))
+    await state('ann@b.example, ready')
+    slow.give(refusal(3101, 'cloud.auth.required')())
+    await expect(lateRead).rejects.toThrow()
+    await earlierAnswersDrawn()
+    await state('ann@b.example, ready')
+  })
+
   test('is not ended by an answer from before the sign-in', async () => {
     const slow = later()
     await open(slow.answer)

@@ -30,6 +30,13 @@ export function useCloudSession() {
     if (usable) actions.read({ validateRemote: true })
   }, [usable, readyRevision, actions])
 
+  // The operator may come back from a sign-in in the browser whose dialog is closed already.
+  useEffect(() => {
+    const look = () => void actions.lookForSignIn()
+    window.addEventListener('focus', look)
+    return () => window.removeEventListener('focus', look)
+  }, [actions])
+
   return { ...session, ...actions }
 }
 
@@ -39,6 +46,7 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
   let lastRead = 0
   /** Replies to this read and to earlier ones come too late. */
   let lastOutdated = 0
+  let signedInAt = 0
   let validation: ReturnType<typeof setTimeout> | undefined
 
   function change(part: Partial<CloudSession>) {
@@ -71,6 +79,7 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
       if (number <= lastOutdated) return true
       lastOutdated = number
       const identity = readCloudIdentity(answer)
+      if (identity.account !== current.identity.account) signedInAt = performance.now()
       setAnalyticsUser(identity.userId || null)
       change({ identity, sessionStatus: 'ready' })
       return true
@@ -85,11 +94,20 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
     read,
     growAccountRevision,
 
-    /** For an error that says that the session is gone. */
-    invalidate() {
-      if (!current.identity.account) return
+    /** For an error that says that the session is gone; one that was asked for before the last sign-in means another. */
+    invalidate(askedAt: number) {
+      if (!current.identity.account || askedAt < signedInAt) return
       signOut()
       change({ sessionStatus: 'ready' })
+      growAccountRevision()
+    },
+
+    async lookForSignIn() {
+      const isSignedOut = () => current.sessionStatus === 'ready' && !current.identity.account
+      if (!isSignedOut()) return
+      const answer = await api.getCloudMe({ validateRemote: true }).catch(() => null)
+      if (!readCloudIdentity(answer).account || !isSignedOut()) return
+      await read({ validateRemote: false })
       growAccountRevision()
     },
 

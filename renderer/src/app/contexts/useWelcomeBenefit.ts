@@ -53,6 +53,13 @@ export function useWelcomeBenefit(account: string, accountRevision: number, grow
   return { ...state, ...actions, welcomeReminderOpen: opensByItself || opensOnRequest }
 }
 
+/** A claim may have been met although its answer was lost. */
+const hasClaimed = () =>
+  api.getWelcomeBenefit().then(
+    (report) => isWelcomeBenefitClaimed(welcomeBenefitState(report)),
+    () => false,
+  )
+
 function createActions(setState: Dispatch<SetStateAction<WelcomeBenefit>>, growAccountRevision: () => void) {
   let current = NOTHING
   let lastRead = 0
@@ -110,9 +117,10 @@ function createActions(setState: Dispatch<SetStateAction<WelcomeBenefit>>, growA
         keepClaim(claimed)
         if (claimed) pushToast(t('welcome.claimed', { credits: String(claimed.credits) }))
       } catch (error) {
-        if (claimant !== signIn) return
         const notice = describeApiErrorNotice(error)
-        if (isWelcomeBenefitAlreadyClaimedError(notice)) keepClaim(claimedWelcomeBenefitFromSuccess(offer))
+        const isClaimed = isWelcomeBenefitAlreadyClaimedError(notice) || (await hasClaimed())
+        if (claimant !== signIn) return
+        if (isClaimed) keepClaim(claimedWelcomeBenefitFromSuccess(offer))
         else change({ welcomeError: notice.message || t('welcome.claimFailed') })
       } finally {
         if (claimant === signIn) change({ welcomeBusy: false })

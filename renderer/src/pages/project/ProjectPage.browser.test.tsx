@@ -4,8 +4,9 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
+import { openProject } from '../../shared/openProject'
 import { ACTIVE_PROJECT_CHANGED_EVENT } from '../../shared/projectEvents'
-import { connectBackend, nobodyThere } from '../backend.fixture'
+import { connectBackend, later, nobodyThere } from '../backend.fixture'
 import { ProjectPage } from './ProjectPage'
 
 const PROJECTS = [
@@ -162,4 +163,18 @@ test('projects that could not be read are not called none', async () => {
   answers['GET /api/projects'] = []
   await button('Refresh').click()
   await expect.element(page.getByText('No projects yet')).toBeVisible()
+})
+
+test('of two projects, the one that was wanted last stays open', async () => {
+  const slow = later()
+  const backend = connectBackend({ 'POST /api/projects/a/open': slow.answer, 'POST /api/projects/b/open': {} })
+  const first = openProject('a')
+  await openProject('b')
+  slow.give({})
+  await first
+  expect(backend.changes.map(([operation]) => operation)).toEqual([
+    'POST /api/projects/a/open',
+    'POST /api/projects/b/open',
+    'POST /api/projects/b/open',
+  ])
 })

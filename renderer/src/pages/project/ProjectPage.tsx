@@ -28,21 +28,24 @@ export function ProjectPage() {
   // These only name the arms of one project, and so hold nothing back.
   const setup = asRecord(useResource(api.getSetup, []).data)
   const activeProject = asRecord(useResource(api.getActiveProject, []).data)
-  const action = useAsyncAction()
-  useActionToastFeedback(action.errorNotice, action.message, { key: 'project-action-feedback' })
+  // Each has its own: deleting many datasets takes long, and nothing else waits for it.
+  const opening = useToldAction('project-open')
+  const creating = useToldAction('project-create')
+  const saving = useToldAction('project-edit')
+  const deleting = useToldAction('project-delete')
 
   const [openingId, setOpeningId] = useState('')
   const cards = buildProjectCardViewModels(projects, setup, activeProject, t)
   const activeId = cards.find(({ id }) => id && id === projectRecordId(activeProject))?.id ?? ''
   const reloadSilently = () => reload({ silent: true })
-  const creation = useProjectCreateWorkflow({ action, projects, reload: reloadSilently })
-  const editing = useProjectEditWorkflow({ action, cards, reload: reloadSilently })
-  const deletion = useProjectDeleteWorkflow({ action, reload: reloadSilently })
+  const creation = useProjectCreateWorkflow({ action: creating, projects, reload: reloadSilently })
+  const editing = useProjectEditWorkflow({ action: saving, cards, reload: reloadSilently })
+  const deletion = useProjectDeleteWorkflow({ action: deleting, reload: reloadSilently })
 
   async function enterProject({ id }: ProjectCardViewModel) {
-    if (action.busy) return
+    if (opening.busy) return
     setOpeningId(id)
-    const opened = await action.run(() => openProject(id))
+    const opened = await opening.run(() => openProject(id))
     setOpeningId('')
     if (!opened) return
     leaveTo('#/workspace')
@@ -68,7 +71,7 @@ export function ProjectPage() {
           hint={t('projects.modal.hint')}
           cancelLabel={t('projects.modal.cancel')}
           submitLabel={t('projects.modal.submit')}
-          busy={action.busy}
+          busy={creating.busy}
           values={creation.values}
           purpose={creation.values.purpose}
           onChange={creation.change}
@@ -82,7 +85,7 @@ export function ProjectPage() {
           hint={t('projects.edit.hint')}
           cancelLabel={t('common.cancel')}
           submitLabel={t('common.save')}
-          busy={action.busy}
+          busy={saving.busy}
           values={editing.values}
           onChange={editing.change}
           onClose={editing.close}
@@ -94,11 +97,17 @@ export function ProjectPage() {
           key={deletion.step}
           project={deletion.target}
           step={deletion.step}
-          busy={action.busy}
+          busy={deleting.busy}
           onClose={deletion.close}
           onConfirm={deletion.confirm}
         />
       )}
     </div>
   )
+}
+
+function useToldAction(key: string) {
+  const action = useAsyncAction()
+  useActionToastFeedback(action.errorNotice, action.message, { key })
+  return action
 }

@@ -187,6 +187,7 @@ export const backendHeardAt = () => heardAt
 async function performJsonRequest(path: string, options: RequestOptions = {}): Promise<unknown> {
   const { method = 'GET', body, limitMs = method === 'GET' ? READ_LIMIT_MS : WRITE_LIMIT_MS } = options
   const limit = createTimeLimit(path, limitMs)
+  const askedAt = performance.now()
   const signal = options.signal ? AbortSignal.any([options.signal, limit.signal]) : limit.signal
   const headers: Record<string, string> = { Accept: 'application/json' }
   if (body !== undefined) headers['Content-Type'] = 'application/json'
@@ -199,7 +200,7 @@ async function performJsonRequest(path: string, options: RequestOptions = {}): P
       if (signal.aborted) throw signal.reason ?? error
       return ''
     })
-    return unwrapEnvelope(path, { status: response.status, body: text })
+    return unwrapEnvelope(path, { status: response.status, body: text, askedAt })
   } finally {
     limit.end()
   }

@@ -19,5 +19,5 @@ export const getCloudMe = ({ validateRemote = false } = {}) =>
   get(`/api/cloud/auth/me?${validateRemote ? 'validate_remote=true' : ''}`, SOON)
 export const startCloudDeviceAuthorization = () => post<CloudDeviceAuthorization>('/api/cloud/auth/device/start')
 export const getCloudDeviceAuthorizationStatus = (flowId: string) =>
-  get<CloudDeviceAuthorization>(path`/api/cloud/auth/device/${flowId}`)
+  get<CloudDeviceAuthorization>(path`/api/cloud/auth/device/${flowId}`, SOON)
 export const logoutCloud = () => post('/api/cloud/auth/logout')

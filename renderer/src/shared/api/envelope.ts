@@ -6,6 +6,8 @@ export interface Reply {
   status: number
   /** The body's text; blank when there is none. */
   body: string
+  /** When it was asked for, on the page's clock. */
+  askedAt?: number
 }
 
 type ContractFailure =
@@ -15,27 +17,35 @@ type ContractFailure =
   | 'invalid_success_envelope'
   | 'download_json_envelope'
 
-const cloudAuthInvalidation = createListeners<[]>()
+const cloudAuthInvalidation = createListeners<[number]>()
 
-/** Told whenever the backend says that the cloud sign-in is gone, before the caller of that request sees its error. */
+/**
+ * Told whenever the backend says that the cloud sign-in is gone, before the caller of that request sees its error. The
+ * time is that of the request: a later sign-in is not meant.
+ */
 export const subscribeCloudAuthInvalidation = cloudAuthInvalidation.subscribe
 
 /** Gives the result of a success envelope and throws an `ApiError` for every other reply. */
 export function unwrapEnvelope(
   path: string,
-  { status, body }: Reply,
+  { status, body, askedAt }: Reply,
   errorOnSuccessStatus: ContractFailure = 'success_status_error_envelope',
 ): unknown {
   const json = parseJson(body)
   if (json === undefined) throw apiContractError(path, status, 'empty_or_invalid_json')
   if (!isSuccessStatus(status))
-    throw errorFromEnvelope(path, status, json) ?? apiContractError(path, status, 'invalid_error_envelope')
+    throw errorFromEnvelope(path, status, json, askedAt) ?? apiContractError(path, status, 'invalid_error_envelope')
   if (isEnvelope(json) && json.code === 200 && json.msg === 'success' && json.detail === null) return json.result
   throw apiContractError(path, status, isErrorEnvelope(json) ? errorOnSuccessStatus : 'invalid_success_envelope')
 }
 
 /** The backend's own error, or null when the reply carries none. */
-export function errorFromEnvelope(path: string, status: number, json: unknown): ApiError | null {
+export function errorFromEnvelope(
+  path: string,
+  status: number,
+  json: unknown,
+  askedAt = performance.now(),
+): ApiError | null {
   if (!isErrorEnvelope(json)) return null
   const { code, msg, detail } = json
   const context = isRecord(detail.context) ? detail.context : {}
@@ -51,7 +61,7 @@ export function errorFromEnvelope(path: string, status: number, json: unknown): 
     diagnostics: isRecord(detail.diagnostics) ? detail.diagnostics : null,
     traceId: stringValue(detail.trace_id ?? detail.traceId) || stringValue(context.trace_id),
   })
-  if (error.code === 3101 || error.errorName === 'cloud.auth.required') cloudAuthInvalidation.notify()
+  if (error.code === 3101 || error.errorName === 'cloud.auth.required') cloudAuthInvalidation.notify(askedAt)
   return error
 }
 
