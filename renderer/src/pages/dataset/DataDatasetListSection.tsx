@@ -1,5 +1,5 @@
 import { Combine, Download, Share2, Trash2, Video } from 'lucide-react'
-import { useDeferredValue } from 'react'
+import { type ReactNode, useDeferredValue } from 'react'
 import { useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
 import { InlineEditableValue, type InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
@@ -17,6 +17,8 @@ interface DatasetCardHandlers {
 }
 
 interface DataDatasetListSectionProps extends DatasetCardHandlers {
+  /** What is on its way into the list. */
+  arriving: ReactNode
   cards: readonly DataDatasetCardViewModel[]
   busy: boolean
   canMerge: boolean
@@ -29,7 +31,7 @@ interface DataDatasetListSectionProps extends DatasetCardHandlers {
 const FIRST_CARDS = 40
 
 export function DataDatasetListSection(props: DataDatasetListSectionProps) {
-  const { cards, busy, canMerge, onCollect, onImportHf, onOpenMerge, ...handlers } = props
+  const { arriving, cards, busy, canMerge, onCollect, onImportHf, onOpenMerge, ...handlers } = props
   const t = useT()
   // Of a long list, what is out of sight gets its controls after the first picture.
   const isComplete = useDeferredValue(true, false)
@@ -55,6 +57,7 @@ export function DataDatasetListSection(props: DataDatasetListSectionProps) {
           {t('data.merge.submit')}
         </Button>
       </header>
+      {arriving}
       {cards.length === 0 ? (
         <PanelCard className="datasets__empty">
           <EmptyState title={t('data.empty.datasets')} message={t('data.empty.datasetsBody')} />

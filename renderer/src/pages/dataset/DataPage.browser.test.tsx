@@ -4,7 +4,7 @@ import '../../styles/components.css'
 import { StrictMode } from 'react'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { render } from 'vitest-browser-react'
+import { cleanup, render } from 'vitest-browser-react'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { connectBackend, later, refusal } from '../backend.fixture'
@@ -314,6 +314,26 @@ describe('the hub', () => {
     expect(changes.map(([operation]) => operation)).toEqual(['POST /api/datasets/huggingface/upload-jobs/job-b/cancel'])
     answers['GET /api/datasets/huggingface/upload-jobs/job-a'] = upload('a', 'ready')
     await expect.element(page.getByText('Dataset uploaded to Hugging Face')).toBeVisible()
+  })
+
+  test('tells how an import has ended when nobody looks at the datasets', async () => {
+    answers['POST /api/datasets/huggingface/download'] = job('downloading')
+    answers['GET /api/datasets/huggingface/download-jobs/j'] = job('downloading')
+    await open()
+    await button('HF import').click()
+    await page.getByLabelText('Repo ID').fill('lab/towels')
+    await page.getByLabelText('Dataset name').fill('Towels')
+    await button('Import').click()
+    await expect.element(page.getByRole('region', { name: 'Import a Hugging Face dataset' })).toBeVisible()
+    await cleanup()
+
+    const again = await render(<DataPage />)
+    await expect.element(button('Cancel download')).toBeVisible()
+    await expect.element(page.getByText('Towels')).toBeVisible()
+    await again.unmount()
+    await render(<ToastPortal />)
+    answers['GET /api/datasets/huggingface/download-jobs/j'] = job('failed', { progress_message: 'Disk full' })
+    await expect.element(page.getByText('Disk full')).toBeVisible()
   })
 
   test('says nothing of a repository that is no longer asked about', async () => {

@@ -2,7 +2,6 @@ import { useMemo, useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { datasetDisplayName, datasetRecordId } from '../../shared/dataset'
-import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
@@ -17,8 +16,9 @@ import type { EpisodeView } from './DatasetEpisodeSection'
 import { DatasetHuggingFace } from './DatasetHuggingFaceModal'
 import { DatasetMergeModal } from './DatasetMergeModal'
 import { DatasetReplay } from './DatasetReplay'
-import { showActionFailure, showActionSuccess, useDataActionFeedback } from './dataActionFeedback'
+import { showActionFailure, showActionSuccess, useDataAction } from './dataActionFeedback'
 import { buildDatasetCards, datasetListItems, datasetNameIsTaken } from './dataViewModel'
+import { HubImports } from './HubImports'
 import { readDatasets } from './readDatasets'
 import { useDatasetDeletion } from './useDatasetDeletion'
 import { useDatasetHuggingFaceWorkspace } from './useDatasetHuggingFaceWorkspace'
@@ -35,8 +35,7 @@ export function DataPage() {
   // The address goes on naming the dataset that it once opened.
   const [listReturned, setListReturned] = useState(false)
   const [view, setView] = useState<EpisodeView>({ mode: 'list', camera: 'first', layout: 'horizontal' })
-  const action = useAsyncAction()
-  useDataActionFeedback(action)
+  const action = useDataAction()
 
   /** Neither of the two waits for the other. */
   function reloadSilently() {
@@ -142,6 +141,7 @@ export function DataPage() {
     return (
       <>
         <DataDatasetListSection
+          arriving={<HubImports jobs={hub.activeImports} />}
           cards={buildDatasetCards(datasets, t)}
           busy={action.busy}
           canMerge={merge.canOpen}

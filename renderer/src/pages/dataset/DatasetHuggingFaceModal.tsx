@@ -42,7 +42,7 @@ function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
               key="cancel"
               variant="secondary"
               disabled={busy}
-              onClick={isImport ? hub.cancelDownload : hub.cancelUpload}
+              onClick={isImport ? hub.cancelImport : hub.cancelUpload}
             >
               {t(isImport ? 'data.hf.cancelDownload' : 'data.hf.cancelUpload')}
             </DeliberateButton>

@@ -4,12 +4,11 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { JsonObject } from '../../shared/api'
 import { requestAppNavigation, stopActiveTaskAndLeave } from '../../shared/arms/activeTaskNavigation'
-import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
 import { DatasetReplay } from './DatasetReplay'
-import { useDataActionFeedback } from './dataActionFeedback'
+import { useDataAction } from './dataActionFeedback'
 import { shownEpisode } from './datasetReplay'
 import { episodesOf } from './dataViewModel'
 import { useDatasetReplayWorkspace } from './useDatasetReplayWorkspace'
@@ -37,8 +36,7 @@ beforeEach(() => {
 })
 
 function Screen({ active }: { active: JsonObject | null }) {
-  const action = useAsyncAction()
-  useDataActionFeedback(action)
+  const action = useDataAction()
   const [selectedEpisodeKey, select] = useState('')
   const replay = useDatasetReplayWorkspace({
     action,

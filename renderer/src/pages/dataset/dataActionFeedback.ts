@@ -1,6 +1,5 @@
-import { useEffect } from 'react'
 import { describeApiErrorNotice, type ErrorNoticeData } from '../../shared/api'
-import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { type AsyncAction, useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { dismissToast, pushErrorToast, pushToast } from '../../shared/kit/toast'
 
 export const DATA_ACTION_ERROR_TOAST_KEY = 'data:action-error'
@@ -19,15 +18,20 @@ export function showActionSuccess(message: string): void {
   pushToast(message)
 }
 
-/** Shows how the screen's busy action went. */
-export function useDataActionFeedback({ errorNotice, message, setError, setMessage }: AsyncAction): void {
-  useEffect(() => {
-    if (errorNotice?.message) {
-      showActionError(errorNotice)
-      setError('')
-    } else if (message) {
-      showActionSuccess(message)
-      setMessage('')
-    }
-  }, [errorNotice, message, setError, setMessage])
+/** The screen's busy action. How it went is told also to an operator who has left the screen meanwhile. */
+export function useDataAction(): AsyncAction {
+  const action = useAsyncAction()
+
+  async function runResult(work: () => Promise<unknown>, successMessage = '') {
+    const result = await action.runResult(work)
+    if (!result.ok) showActionError(result.notice)
+    else if (successMessage) showActionSuccess(successMessage)
+    return result
+  }
+
+  return {
+    ...action,
+    runResult,
+    run: async (work, successMessage) => (await runResult(work, successMessage)).ok,
+  }
 }

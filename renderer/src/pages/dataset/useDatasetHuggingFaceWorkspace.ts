@@ -1,22 +1,28 @@
-import { useRef, useState } from 'react'
-import { ApiError, api, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
-import { readJob } from '../../shared/api/readJob'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { ApiError, api, type JsonObject } from '../../shared/api'
 import { datasetRecordId } from '../../shared/dataset'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { pushErrorToast, pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent, str } from '../../shared/records/record'
 import { useHuggingFaceSession } from '../../shared/useHuggingFaceSession'
+import { showActionError, showActionFailure } from './dataActionFeedback'
 import {
   datasetUploadJob,
   hfJobDatasetId,
   hfJobErrorCode,
   hfJobId,
-  hfJobMessage,
   hfJobStatus,
   hfUploadJobRepoName,
   uploadIsActive,
 } from './dataViewModel'
+import {
+  attachHubScreen,
+  cancelHubTransfer,
+  type HubTransfer,
+  hubTransfers,
+  keepHubTransfer,
+  useHubTransfers,
+} from './hubTransfers'
 import {
   buildHuggingFaceModalViewModel,
   createHuggingFaceUploadDraft,
@@ -26,10 +32,7 @@ import {
   transferIsActive,
 } from './huggingFaceTransfer'
 import { readDatasets } from './readDatasets'
-import { useFollowedJob } from './useFollowedJob'
-import { useHubUploads } from './useHubUploads'
 
-const OBSERVE_MS = 1500
 const PATH_TOO_LONG_CODE = 7138
 const UPLOAD_ACTIVE_CODE = 7130
 const REPOSITORY_EXISTS = ['dataset.hf.repo_exists', 'huggingface.repo.exists']
@@ -51,7 +54,7 @@ interface HuggingFaceOptions {
 
 export type HuggingFaceWorkspace = ReturnType<typeof useDatasetHuggingFaceWorkspace>
 
-/** Moves datasets to the hub and from there. The backend does it, and is followed also behind a closed dialog. */
+/** Moves datasets to the hub and from there. */
 export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
   const { datasets, refreshDatasetsSilently, onOpenImportedDataset } = options
   const t = useT()
@@ -71,33 +74,42 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
   /** Counts how often the dialog was opened and closed. */
   const opening = useRef(0)
 
-  const uploads = useHubUploads(datasets, (job) => {
-    void refreshDatasetsSilently()
-    if (hfJobStatus(job) === 'ready') tellEnd(job, t('data.alert.hfUploaded'))
-    const isShown = isOpen && mode === 'upload' && hfJobDatasetId(job) === form.uploadDatasetId
-    if (hfJobStatus(job) === 'failed' && !isShown) tellFailure(job, t('data.hf.uploadFailed'))
-  })
+  /** The import that the dialog is about. */
+  const [importId, setImportId] = useState('')
+  const transfers = useHubTransfers()
+  const jobs = (kind: HuggingFaceMode) =>
+    [...transfers.values()].flatMap(({ mode, job }) => (mode === kind ? [job] : []))
+  const importJob = transfers.get(importId)?.job ?? null
+  const activeImports = jobs('import').filter(transferIsActive)
+  const latestUpload = (datasetId: string) =>
+    jobs('upload').findLast((job) => hfJobDatasetId(job) === datasetId) ?? null
 
-  const download = useFollowedJob({
-    intervalMs: OBSERVE_MS,
-    followedId: (job) => (transferIsActive(job) ? hfJobId(job) : ''),
-    read: (id) => readJob(api.getHuggingFaceDownloadJob, id),
-    onSeen(job) {
-      const isShown = isOpen && mode === 'import'
-      if (hfJobStatus(job) === 'ready') {
-        void refreshDatasetsSilently()
-        // Whoever has gone on to something else is not taken away from it.
-        if (!isShown) return tellEnd(job, t('data.alert.hfImported'))
-        setOpen(false)
-        const dataset = asRecord(job.dataset)
-        if (datasetRecordId(dataset)) onOpenImportedDataset(dataset)
-      }
-      if (hfJobStatus(job) === 'failed') {
-        if (!isShown) tellFailure(job, t('status.downloadFailed'))
-        if (hfJobErrorCode(job) === PATH_TOO_LONG_CODE) setRemedyOpen(true)
-      }
-    },
+  const onSeen = useEffectEvent(({ mode: kind, job }: HubTransfer): boolean => {
+    const status = hfJobStatus(job)
+    if (kind === 'upload') {
+      void refreshDatasetsSilently()
+      return status === 'failed' && isOpen && mode === 'upload' && hfJobDatasetId(job) === form.uploadDatasetId
+    }
+    if (status === 'ready') void refreshDatasetsSilently()
+    if (status === 'failed' && hfJobErrorCode(job) === PATH_TOO_LONG_CODE) setRemedyOpen(true)
+    // Whoever has gone on to something else is not taken away from it.
+    if (!isOpen || mode !== 'import' || hfJobId(job) !== importId) return false
+    if (status === 'ready') {
+      setOpen(false)
+      const dataset = asRecord(job.dataset)
+      if (datasetRecordId(dataset)) onOpenImportedDataset(dataset)
+    }
+    return true
   })
+  useEffect(() => attachHubScreen({ onSeen: (transfer) => onSeen(transfer), onUnread: showActionFailure }), [])
+
+  useEffect(() => {
+    for (const dataset of datasets) {
+      const job = { ...datasetUploadJob(dataset), dataset_id: datasetRecordId(dataset) }
+      // The list may have been read before an upload ended that is known to be over.
+      if (uploadIsActive(job) && !hubTransfers().has(hfJobId(job))) keepHubTransfer('upload', job)
+    }
+  }, [datasets])
 
   const viewModel = buildHuggingFaceModalViewModel({
     t,
@@ -105,10 +117,20 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     form,
     account: account.session,
     inspection,
-    downloadJob: download.job,
-    uploadJob: uploads.latestOf(form.uploadDatasetId),
+    downloadJob: importJob,
+    uploadJob: latestUpload(form.uploadDatasetId),
     datasets,
   })
+
+  /** Runs what the dialog asked for. Whoever has closed it meanwhile is told all the same that it failed. */
+  async function run(work: (isShown: () => boolean) => Promise<unknown>) {
+    const own = opening.current
+    const isShown = () => own === opening.current
+    const result = await action.runResult(() => work(isShown))
+    if (result.ok || isShown()) return
+    action.setError('')
+    showActionError(result.notice)
+  }
 
   /** What was found out about other inputs no longer holds. */
   function change(changes: Partial<HuggingFaceForm>) {
@@ -129,7 +151,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     if (!dataset) return
     setMode('upload')
     change({
-      ...createHuggingFaceUploadDraft(dataset, datasetId, uploads.latestOf(datasetId)),
+      ...createHuggingFaceUploadDraft(dataset, datasetId, latestUpload(datasetId)),
       updateExisting: false,
       uploadDatasetId: datasetId,
     })
@@ -139,11 +161,15 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
 
   async function openImport() {
     setMode('import')
-    if (transferIsActive(download.job)) change({ uploadDatasetId: '' })
-    else {
-      change({ ...EMPTY_FORM, privateRepo: form.privateRepo })
-      download.keep(null)
-    }
+    const running = activeImports.at(-1)
+    setImportId(hfJobId(running))
+    change({
+      ...EMPTY_FORM,
+      privateRepo: form.privateRepo,
+      repoId: str(running?.repo_id, ''),
+      datasetName: str(running?.dataset_name, ''),
+      revision: str(running?.revision, ''),
+    })
     const own = show()
     const session = await account.read()
     // Whoever has closed the dialog meanwhile is asked for nothing.
@@ -178,10 +204,10 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     if (!form.repoId.trim()) return action.setError(t('data.hf.repoRequired'))
     if (mode === 'import' && !form.datasetName.trim()) return action.setError(t('data.hf.datasetNameRequired'))
     if (!viewModel.canSubmit || viewModel.active) return
-    await action.run(mode === 'upload' ? startUpload : startDownload)
+    await run(mode === 'upload' ? startUpload : startDownload)
   }
 
-  async function startUpload() {
+  async function startUpload(isShown: () => boolean) {
     const { uploadDatasetId, privateRepo, updateExisting } = form
     const repo_name = form.repoId.trim()
     /** By now, the dialog may ask about another dataset. */
@@ -200,30 +226,30 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
         commit_message: commitMessage,
         update_existing: updateExisting,
       })
-      uploads.keep({ dataset_id: uploadDatasetId, ...asRecord(job) })
+      keepHubTransfer('upload', { dataset_id: uploadDatasetId, ...asRecord(job) })
       answer({ updateExisting: false })
     } catch (error) {
-      if (error instanceof ApiError && REPOSITORY_EXISTS.includes(error.errorName)) {
+      if (isShown() && error instanceof ApiError && REPOSITORY_EXISTS.includes(error.errorName)) {
         answer({ updateExisting: true })
         return
       }
       const running = await runningUpload(error, uploadDatasetId)
       if (!running) throw error
-      uploads.keep(running)
+      keepHubTransfer('upload', running)
       answer({ repoId: hfUploadJobRepoName(running, repo_name), updateExisting: false })
     }
-    void refreshDatasetsSilently()
   }
 
   async function startDownload() {
+    const request = {
+      repo_id: form.repoId.trim(),
+      dataset_name: huggingFaceImportDatasetName(form) || null,
+      revision: form.revision.trim() || null,
+    }
     try {
-      const job = await api.downloadDatasetFromHuggingFace({
-        repo_id: form.repoId.trim(),
-        dataset_name: huggingFaceImportDatasetName(form) || null,
-        revision: form.revision.trim() || null,
-        force_download: false,
-      })
-      download.keep(asRecord(job))
+      const job = asRecord(await api.downloadDatasetFromHuggingFace({ ...request, force_download: false }))
+      setImportId(hfJobId(job))
+      keepHubTransfer('import', { ...request, ...job })
     } catch (error) {
       // The backend lists no imports, so that one without an answer cannot be found.
       throw error instanceof ApiError && error.status === null ? new Error(t('data.hf.importInDoubt')) : error
@@ -248,17 +274,11 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     },
     inspectTarget,
     submit,
-    cancelDownload: () =>
-      action.run(async () => {
-        download.keep(asRecord(await api.cancelHuggingFaceDownloadJob(hfJobId(download.job))))
-      }),
+    /** Those under way, also of an earlier visit. */
+    activeImports,
+    cancelImport: () => run(() => cancelHubTransfer(importId)),
     /** Cancels the upload that the dialog shows, whatever else is under way. */
-    cancelUpload: () =>
-      action.run(async () => {
-        const { uploadDatasetId } = form
-        const job = await api.cancelHuggingFaceUploadJob(viewModel.upload?.id ?? '')
-        uploads.keep({ dataset_id: uploadDatasetId, ...asRecord(job) })
-      }),
+    cancelUpload: () => run(() => cancelHubTransfer(viewModel.upload?.id ?? '')),
     session: {
       error: account.error,
       retry: account.read,
@@ -282,17 +302,6 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
       },
     },
   }
-}
-
-/** Each transfer has a word of its own, so that the end of one never hides that of another. */
-const endKey = (job: JsonObject) => `data:hub:${hfJobId(job)}`
-
-function tellEnd(job: JsonObject, message: string) {
-  pushToast(message, 'success', { key: endKey(job) })
-}
-
-function tellFailure(job: JsonObject, fallback: string) {
-  pushErrorToast(describeTaskErrorNotice(job.error, hfJobMessage(job, fallback)) ?? fallback, { key: endKey(job) })
 }
 
 /** The upload of this dataset that is under way although the request for it failed, if the backend can name it. */

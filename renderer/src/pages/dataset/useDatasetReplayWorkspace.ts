@@ -99,15 +99,13 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   }, [keep])
   const unknown = useReplayFromElsewhere(!armHeld, look)
 
-  const { setError } = action
   useEffect(() => {
     if (!armHeld) return
     // Whatever its start has answered: it has begun, and only its stop ends it.
     setConfirming(null)
-    setError('')
     // What ended or refused the replay before would be read as the trouble of this one.
     dismissToast(DATA_ACTION_ERROR_TOAST_KEY)
-  }, [armHeld, setError])
+  }, [armHeld])
 
   async function start() {
     if (!confirming || startUnderWay.current) return
