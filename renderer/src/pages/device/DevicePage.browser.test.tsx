@@ -144,6 +144,19 @@ test('arms that someone steers from afar are not bound anew', async () => {
   expect(changes).toEqual([])
 })
 
+test('a change that was still being prepared does not reach the project that was opened meanwhile', async () => {
+  const remoteSession = later()
+  answers['GET /api/v1/edge/status'] = () => remoteSession.answer
+  const { changes } = await openPorts()
+  await button(/^Unbind/).click()
+  await expect.element(button(/^Unbind/)).toBeDisabled()
+  notifyActiveProjectChanged('p2')
+  await expect.element(page.getByRole('heading', { name: 'Choose device model' })).toBeVisible()
+  remoteSession.give({})
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect(changes).toEqual([])
+})
+
 test('a cable that was pulled is told after the next scan, and no old word on the servos stands beside it', async () => {
   setup.leader_port = '/dev/b'
   setup.leader_servo_check = { servos: [1, 2, 3, 4, 5, 6].map((id) => ({ id, responded: true })) }

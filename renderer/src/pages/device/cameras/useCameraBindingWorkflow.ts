@@ -130,13 +130,13 @@ export function useCameraBindingWorkflow({ action, saves, projectId, setup, came
     let next = withCameraBinding(draft, role, { ...binding, ...mode }, secondaryRole)
     const result = await saves.change({
       stage: 'camera',
-      write: async () => {
+      prepare: async () => {
         const request = cameraFpsMatchRequest(scan.cameras, binding.source, mode.fps, mode)
         const matched = request && asRecord(await api.matchCameraFps(request)).fps
         const fps = matched === null || matched === undefined ? mode.fps : num(matched, mode.fps)
         next = withCameraBinding(draft, role, { ...binding, ...mode, fps }, secondaryRole)
-        await api.saveCamera(buildDeviceCameraPayload(next))
       },
+      write: () => api.saveCamera(buildDeviceCameraPayload(next)),
       confirm: async () => {
         // A place without a camera was sent no mode, so there is none to come back.
         const sent = next.camera_wrist_index ? next : { ...next, camera_setup_mode: 'front_only' }

@@ -95,11 +95,11 @@ export function usePortBindingWorkflow({
     const result = await saves.change({
       stage: 'ports',
       touchesArms: true,
-      write: async () => {
+      prepare: async () => {
         if (overCan) await ensureSocketCanChannel(port)
         reachesSave = true
-        await api.savePorts(ports)
       },
+      write: () => api.savePorts(ports),
       confirm: () => saves.confirm(ports, ['robot_port', 'leader_port']),
     })
     if (!result) return

@@ -10,6 +10,7 @@ import { deviceSetupAnalyticsParams, deviceSetupFunnelReported } from '../../../
 import { hasActiveRemoteControlSession } from '../../../shared/edge'
 import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAsyncAction'
 import type { Resource } from '../../../shared/hooks/useResource'
+import { useShown } from '../../../shared/hooks/useShown'
 import { type TranslationKey, useT } from '../../../shared/i18n'
 import { pushToast } from '../../../shared/kit/toast'
 import type { JsonObject } from '../../../shared/records/record'
@@ -29,6 +30,8 @@ interface SetupChange {
   touchesArms?: boolean
   /** For a change that the screen itself does not show. */
   successMessage?: string
+  /** What has to be known or ready before the write. */
+  prepare?: () => Promise<unknown>
   write: () => Promise<unknown>
   /** Fails unless the backend now holds what was written. */
   confirm: () => Promise<unknown>
@@ -64,18 +67,21 @@ export function useSetupSaves({ action, projectId, setup, reload }: SetupSavesOp
   // Set and read at once: a second press can come before the screen shows that the first one works.
   const inFlight = useRef(false)
   const startReported = useRef(false)
+  const shown = useShown()
 
-  /** Null when the change was refused, because another one runs or the arms are steered from afar. */
+  /** Null when nothing was written: another change runs, the arms are steered from afar, or the operator has left. */
   async function change({
     stage,
     touchesArms = false,
     successMessage,
+    prepare,
     write,
     confirm,
   }: SetupChange): Promise<AsyncActionResult | null> {
     if (inFlight.current || action.busy) return null
     inFlight.current = true
     setSaving(true)
+    let hasLeft = false
     try {
       if (touchesArms && (await hasActiveRemoteControlSession())) {
         pushToast(t('device.remote.sessionLock'), 'warning')
@@ -85,7 +91,13 @@ export function useSetupSaves({ action, projectId, setup, reload }: SetupSavesOp
         startReported.current = true
         report('device_setup_start', stage)
       }
-      const result = await action.runResult(() => writeAndLook(write, confirm), successMessage)
+      const result = await action.runResult(async () => {
+        await prepare?.()
+        // The backend changes the setup of the project that is open by now, and that may be another one.
+        if (shown.current) await writeAndLook(write, confirm)
+        else hasLeft = true
+      }, successMessage)
+      if (hasLeft) return null
       if (stage && !result.ok && !deviceSetupFunnelReported(projectId)) {
         report('device_setup_fail', stage, { success: false, ...analyticsErrorParams(result.notice) })
       }
