@@ -2,11 +2,16 @@ import type { Translator } from './i18n'
 import { asRecord, firstPresent, type JsonObject } from './records/record'
 import { billingCreditsToDesktop } from './regionCurrency'
 
-/** Null for what is no number; below zero for arrears. */
+/** A finite number, also one written as text; null for anything else. */
 export function signedNumber(value: unknown): number | null {
-  const isReadable = ['number', 'string', 'boolean'].includes(typeof value) && value !== ''
-  const number = isReadable ? Number(value) : Number.NaN
+  const isNumeric = typeof value === 'number' || (typeof value === 'string' && value.trim() !== '')
+  const number = isNumeric ? Number(value) : Number.NaN
   return Number.isFinite(number) ? number : null
+}
+
+export function nonNegativeNumber(value: unknown): number | null {
+  const number = signedNumber(value)
+  return number !== null && number >= 0 ? number : null
 }
 
 /** The balance in ledger credits, below zero for arrears; null when the wallet does not tell. */

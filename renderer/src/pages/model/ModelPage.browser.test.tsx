@@ -138,6 +138,19 @@ describe('a cloud training', () => {
   })
 })
 
+test('credits that were bought elsewhere count as soon as the operator is back', async () => {
+  answers[QUOTE] = { ...quote(1000), can_start: false, reason: 'insufficient_credits', available_credits: 0 }
+  await open()
+  await expect.element(page.getByRole('option', { name: /A100/ })).toBeInTheDocument()
+  await page.getByLabelText('Training hardware').selectOptions('cloud:a')
+  await expect.element(page.getByText('Balance: 0 credits')).toBeVisible()
+  await expect.element(button('Start training')).toBeDisabled()
+  answers[QUOTE] = quote(1000)
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(page.getByText('Balance: 1,000 credits')).toBeVisible()
+  await expect.element(button('Start training')).toBeEnabled()
+})
+
 test('jobs that are still being read are not called none, and a form that lacks something is not ready', async () => {
   const late = later()
   answers['GET /api/local/train-jobs'] = () => late.answer

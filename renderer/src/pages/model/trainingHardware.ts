@@ -1,4 +1,4 @@
-import { hourlyPriceText, signedNumber } from '../../shared/credits'
+import { hourlyPriceText, nonNegativeNumber } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
 import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { type TrainingMode, toNumber } from './trainingJob'
@@ -7,11 +7,6 @@ import { localTrainingPolicyOptions } from './trainingPolicy'
 type MaybeHardware = JsonObject | null | undefined
 
 const CLOUD_AUTO_ID = 'cloud:auto'
-
-export function nonNegative(value: unknown): number | null {
-  const number = signedNumber(value)
-  return number !== null && number >= 0 ? number : null
-}
 
 const computeHardwareId = (hardware: JsonObject) => str(firstPresent(hardware, 'hardware_id', 'hardwareId', 'id'), '')
 
@@ -42,13 +37,13 @@ export function trainingHardwareGpuType(hardware: MaybeHardware): string {
 /** In ledger credits. */
 function trainingHardwareCreditsPerHour(hardware: JsonObject): number | null {
   const names = ['credits_per_hour', 'creditsPerHour', 'credit_rate_per_hour', 'creditRatePerHour']
-  return nonNegative(firstPresent(hardware, ...names))
+  return nonNegativeNumber(firstPresent(hardware, ...names))
 }
 
 function trainingHardwareCnyPerHour(hardware: JsonObject): number | null {
-  const price = nonNegative(firstPresent(hardware, 'unit_cost_cny_per_hour', 'unitCostCnyPerHour'))
+  const price = nonNegativeNumber(firstPresent(hardware, 'unit_cost_cny_per_hour', 'unitCostCnyPerHour'))
   if (price !== null) return price
-  const thousandths = nonNegative(firstPresent(hardware, 'price_milli_per_hour', 'priceMilliPerHour'))
+  const thousandths = nonNegativeNumber(firstPresent(hardware, 'price_milli_per_hour', 'priceMilliPerHour'))
   return thousandths === null ? null : thousandths / 1000
 }
 
@@ -67,7 +62,7 @@ function cloudHardware(flavor: JsonObject): JsonObject {
     hardware_id: `cloud:${str(flavor.name, gpuType || 'gpu')}`,
     hardware_name: str(firstPresent(flavor, 'pretty_name', 'prettyName'), gpuType || 'GPU'),
     gpu_type: gpuType,
-    ...(idle !== undefined && { idle_gpu_num: nonNegative(idle) }),
+    ...(idle !== undefined && { idle_gpu_num: nonNegativeNumber(idle) }),
   }
 }
 

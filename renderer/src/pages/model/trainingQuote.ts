@@ -1,8 +1,7 @@
-import { creditsText, signedNumber } from '../../shared/credits'
+import { creditsText, nonNegativeNumber, signedNumber } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
 import type { Tone } from '../../shared/kit/layout'
 import { firstPresent, type JsonObject, str } from '../../shared/records/record'
-import { nonNegative } from './trainingHardware'
 
 /** The cloud's estimate for one GPU, step count and policy. Amounts are ledger credits. */
 type MaybeQuote = JsonObject | null
@@ -10,7 +9,7 @@ type MaybeQuote = JsonObject | null
 type TrainingBudgetStatus = 'unknown' | 'sufficient' | 'insufficient'
 
 export const trainingBillingPrecheckEstimatedCredits = (quote: MaybeQuote) =>
-  nonNegative(firstPresent(quote ?? {}, 'estimated_credits', 'estimatedCredits'))
+  nonNegativeNumber(firstPresent(quote ?? {}, 'estimated_credits', 'estimatedCredits'))
 
 export const trainingBillingPrecheckAvailableCredits = (quote: MaybeQuote) =>
   signedNumber(firstPresent(quote ?? {}, 'available_credits', 'availableCredits'))
@@ -20,7 +19,7 @@ const trainingBillingPrecheckReason = (quote: MaybeQuote) => str(quote?.reason, 
 const isTooLong = (quote: MaybeQuote) => trainingBillingPrecheckReason(quote) === 'train_steps_too_large'
 
 function quotedSteps(quote: JsonObject): number | null {
-  const steps = nonNegative(firstPresent(quote, 'train_steps', 'trainSteps'))
+  const steps = nonNegativeNumber(firstPresent(quote, 'train_steps', 'trainSteps'))
   return Number.isInteger(steps) && steps ? steps : null
 }
 

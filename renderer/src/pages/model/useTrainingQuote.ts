@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react'
 import { api } from '../../shared/api'
-import { billingWalletCredits } from '../../shared/credits'
 import { useResource } from '../../shared/hooks/useResource'
+import { useReturnToWindow } from '../../shared/hooks/useReturnToWindow'
 import { asRecord } from '../../shared/records/record'
+import { useCreditBalance } from '../../shared/useCreditBalance'
 import {
   trainingBillingPrecheckAvailableCredits,
   trainingBillingPrecheckBudgetStatus,
@@ -30,7 +31,7 @@ export function useTrainingQuote({ enabled, gpuType, trainSteps, policy, moneyKe
     return () => clearTimeout(timer)
   }, [trainSteps])
 
-  const wallet = useResource(async () => (enabled ? asRecord(await api.getBillingWallet()) : null), [enabled, moneyKey])
+  const credits = useCreditBalance(enabled, moneyKey)
   const isPriced = enabled && gpuType !== ''
   const precheck = useResource(
     async () =>
@@ -39,18 +40,19 @@ export function useTrainingQuote({ enabled, gpuType, trainSteps, policy, moneyKe
         : null,
     [isPriced, gpuType, settledSteps, policy, moneyKey],
   )
+  // It also says whether the credits are enough.
+  useReturnToWindow(() => void precheck.reload({ silent: true }))
 
   const answer = precheck.status === 'ready' ? precheck.data : null
   // An answer for anything else than what is on the screen is no price for it.
   const quote = trainingBillingPrecheckMatchesRequest(answer, gpuType, trainSteps, policy) ? answer : null
   const isReading = precheck.status === 'loading' || precheck.status === 'idle'
   const loading = isPriced && trainSteps !== null && (isReading || settledSteps !== trainSteps)
-  const walletBalance = wallet.status === 'ready' ? billingWalletCredits(wallet.data) : null
   return {
     quote,
     loading,
-    walletLoading: enabled && (wallet.status === 'loading' || wallet.status === 'idle'),
-    balance: trainingBillingPrecheckAvailableCredits(quote) ?? walletBalance,
+    walletLoading: credits.loading,
+    balance: trainingBillingPrecheckAvailableCredits(quote) ?? credits.balance,
     ready:
       !loading &&
       trainingBillingPrecheckEstimatedCredits(quote) !== null &&

@@ -1,6 +1,7 @@
 import { api } from '../../shared/api'
 import { loadOptionalResources } from '../../shared/api/tolerant'
 import { type Resource, useResource } from '../../shared/hooks/useResource'
+import { useReturnToWindow } from '../../shared/hooks/useReturnToWindow'
 
 /**
  * What the screen is about: the way back into the last project. Fails without the list of projects: "no projects" must
@@ -19,6 +20,7 @@ export function useOverviewResources() {
   const projects = useResource(loadOverviewProjects, [])
   const setup = useResource(api.getSetup, [])
   const account = useResource(api.getAccount, [])
+  useReturnToWindow(() => void account.reload({ silent: true }))
   const workflowStatus = useResource(api.getGlobalWorkflowStatus, [])
   return {
     projects,

@@ -1,14 +1,14 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api } from '../../shared/api'
-import { billingWalletCredits } from '../../shared/credits'
 import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/desktop/debugAdvanced'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { type Part, usePart } from '../../shared/hooks/usePart'
-import { asRecord, type JsonObject } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { runId, runInferenceMode } from '../../shared/run'
 import { modelRobotCompatibility } from '../../shared/runModelCompatibility'
+import { useCreditBalance } from '../../shared/useCreditBalance'
 import { computeHardwareTargetId, inferenceHardwareOptions, preferredComputeHardwareId } from './inferenceHardware'
 import {
   EXPERT_DEFAULTS,
@@ -104,17 +104,8 @@ export function useRunConfiguration({ action, parts, activeRun, runs }: RunConfi
     readHardware,
     [authenticated, accountRevision, policy],
   )
-  const wallet = usePart('wallet', async () => (authenticated ? api.getBillingWallet() : {}), asRecord, [
-    authenticated,
-    accountRevision,
-  ])
-  const billedRunId = useRef(activeId)
-  const { reload: reloadWallet } = wallet
-  useEffect(() => {
-    // A run in the cloud has its price.
-    if (billedRunId.current !== activeId) void reloadWallet()
-    billedRunId.current = activeId
-  }, [activeId, reloadWallet])
+  // A run in the cloud has its price.
+  const credits = useCreditBalance(authenticated, `${accountRevision} ${activeId}`)
   const cloudOptions = catalog.loading ? [] : catalog.value
   const selectable = selectableHardware(inferenceHardwareOptions(parts.computeHardware.value, cloudOptions), draft)
 
@@ -154,7 +145,7 @@ export function useRunConfiguration({ action, parts, activeRun, runs }: RunConfi
     setup,
     hardware,
     authenticated,
-    balance: wallet.loading ? null : billingWalletCredits(wallet.value),
+    balance: credits.balance,
     loading: needs.find(({ loading }) => loading)?.label ?? null,
     unavailable: needs.find(({ missing }) => missing)?.label ?? null,
     offersHardware: selectable.length > 0,
@@ -173,7 +164,7 @@ export function useRunConfiguration({ action, parts, activeRun, runs }: RunConfi
     changeHardware,
     savingHardware,
     catalogFailed: catalog.missing,
-    walletLoading: wallet.loading,
+    walletLoading: credits.loading,
   }
 }
 

@@ -3,6 +3,7 @@ import { api } from '../../shared/api'
 import { fennPorts, suggestedFennPort } from '../../shared/device/fennAccessory'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
+import { useReturnToWindow } from '../../shared/hooks/useReturnToWindow'
 import { getLanguage, useT } from '../../shared/i18n'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/kit/toast'
@@ -47,6 +48,8 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
   useEffect(() => {
     if (data) void reloadAccount({ silent: true })
   }, [data, reloadAccount])
+
+  useReturnToWindow(() => void reloadAccount({ silent: true }))
 
   // Suggested once: a later reading must not change what the next press connects.
   useEffect(() => {

@@ -268,18 +268,30 @@ describe('a saved card', () => {
     expect(new Set(keysOf(sent(TOP_UP))).size).toBe(2)
   })
 
-  test.each([
-    { seen: 'the order', orders: [paid], credits: 500 },
-    { seen: 'the credits', orders: [], credits: 900 },
-  ])('is not charged again when $seen shows that a lost charge went through', async ({ orders, credits }) => {
+  test('is known to be charged when a new order shows it, though the answer was lost', async () => {
+    answers[TOP_UP] = () => {
+      answers[`GET ${ORDERS}`] = [{ ...paid, created_at: new Date().toISOString() }]
+      nobodyThere()
+    }
+    const { sent } = await open()
+    await buy.click()
+    await charged()
+    answers[TOP_UP] = {}
+    await secondPressIsOver()
+    await buy.click()
+    await expect.poll(() => sent(TOP_UP)).toHaveLength(2)
+    expect(new Set(keysOf(sent(TOP_UP))).size).toBe(2)
+  })
+
+  test('is not charged again when its order is found later', async () => {
     answers[TOP_UP] = nobodyThere
+    answers[`GET ${ORDERS}`] = refusal(1201)
     const first = await open()
     await buy.click()
     await expect.poll(() => first.sent(TOP_UP)).toHaveLength(1)
     await first.leave()
 
-    answers[`GET ${ORDERS}`] = orders
-    account.credits_remaining = credits
+    answers[`GET ${ORDERS}`] = [{ ...paid, created_at: new Date().toISOString() }]
     const { sent } = await open()
     await secondPressIsOver()
     await buy.click()
@@ -287,7 +299,7 @@ describe('a saved card', () => {
     expect(sent(TOP_UP)).toEqual([])
   })
 
-  test('is charged again only after a question when nothing shows the lost charge, and under its key', async () => {
+  test('is charged again only after a question when no order of it exists, and under its key', async () => {
     answers[TOP_UP] = nobodyThere
     const first = await open()
     await buy.click()
@@ -295,6 +307,13 @@ describe('a saved card', () => {
     await first.leave()
 
     answers[TOP_UP] = {}
+    // The credits have risen, and for other reasons.
+    account.credits_remaining = 900
+    const anHourAgo = new Date(Date.now() - 3_600_000).toISOString()
+    answers[`GET ${ORDERS}`] = [
+      { ...paid, order_no: 'B', product_key: 'p2', created_at: new Date().toISOString() },
+      { ...paid, order_no: 'C', created_at: anHourAgo },
+    ]
     const { sent } = await open()
     await secondPressIsOver()
     await buy.click()
@@ -304,6 +323,16 @@ describe('a saved card', () => {
     await charged()
     expect(sent(TOP_UP)).toEqual(first.sent(TOP_UP))
   })
+})
+
+test('a saved card that was declined is not said to be charged', async () => {
+  account.billing_provider = 'local'
+  answers[TOP_UP] = { order_no: 'A', product_key: 'p1', billing_status: 'payment_failed' }
+  await open()
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  await buy.click()
+  await said('Payment did not complete. You can retry or cancel this order.')
+  await gone('Credit top-up completed')
 })
 
 test('an order that was paid in the browser shows as paid when the operator comes back', async () => {

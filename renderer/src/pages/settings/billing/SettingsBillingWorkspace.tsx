@@ -78,13 +78,7 @@ export function SettingsBillingWorkspace({
   const documents = useBillingDocuments(action, reloadSettings)
   const orders = details.available.has('orders') ? details.orders : null
   const redemption = useBillingRedemption({ action, keys, orders, reload })
-  const savedCard = useSavedCardPurchase({
-    action,
-    accountId: account.id,
-    balance: billing.balance,
-    orders,
-    reload,
-  })
+  const savedCard = useSavedCardPurchase({ action, accountId: account.id, reload })
   useUnsettledOrders(details.orders, reload)
   const checkout = useBillingCheckout({
     billing,

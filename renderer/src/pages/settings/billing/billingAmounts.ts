@@ -1,18 +1,6 @@
-import { creditsText } from '../../../shared/credits'
+import { creditsText, nonNegativeNumber, signedNumber } from '../../../shared/credits'
 import type { Translator } from '../../../shared/i18n'
 import { str } from '../../../shared/records/settingsRecord'
-
-/** A finite number, also one written as text; null for anything else. */
-export function signedNumber(value: unknown): number | null {
-  const isNumeric = typeof value === 'number' || (typeof value === 'string' && value.trim() !== '')
-  const number = isNumeric ? Number(value) : Number.NaN
-  return Number.isFinite(number) ? number : null
-}
-
-export function nonNegativeNumber(value: unknown): number | null {
-  const number = signedNumber(value)
-  return number !== null && number >= 0 ? number : null
-}
 
 /** Money in hundredths of its currency's unit. */
 export function amountMinor(value: unknown): number | null {

@@ -9,6 +9,10 @@ const REFUND_TYPES = ['refund', 'refund_order', 'credit_refund']
 
 export const lowerText = (record: JsonObject, ...keys: string[]) => str(firstPresent(record, ...keys), '').toLowerCase()
 
+/** How an order stands for billing itself. */
+export const billingOrderState = (order: JsonObject) =>
+  lowerText(order, 'billing_status', 'billingStatus') || lowerText(order, 'status')
+
 export const billingOrderType = (order: JsonObject) => lowerText(order, 'type', 'order_type', 'orderType')
 const productType = (order: JsonObject) => lowerText(order, 'product_type', 'productType')
 

@@ -1,7 +1,8 @@
+import { signedNumber } from '../../../shared/credits'
 import type { Translator } from '../../../shared/i18n'
 import { firstPresent, type JsonObject } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
-import { amountMinor, formatMoneyMinor, formatSignedCredits, moneyUsd, signedNumber } from './billingAmounts'
+import { amountMinor, formatMoneyMinor, formatSignedCredits, moneyUsd } from './billingAmounts'
 import {
   billingOrderListIdentity,
   billingOrderNameFallback,

@@ -1,8 +1,8 @@
-import { creditsText } from '../../../shared/credits'
+import { creditsText, nonNegativeNumber } from '../../../shared/credits'
 import type { TranslationKey, Translator } from '../../../shared/i18n'
 import { firstPresent, type JsonObject } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
-import { formatCredits, formatSignedCredits, nonNegativeNumber } from './billingAmounts'
+import { formatCredits, formatSignedCredits } from './billingAmounts'
 import { lowerText } from './billingOrder'
 
 const GPU_KEYS = [

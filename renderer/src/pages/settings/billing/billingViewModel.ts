@@ -1,5 +1,6 @@
 import type { RegionCurrency } from '../../../shared/api/region'
 import { hasResourceWarning, type ResourceWarning } from '../../../shared/api/tolerant'
+import { signedNumber } from '../../../shared/credits'
 import type { Translator } from '../../../shared/i18n'
 import type { JsonObject } from '../../../shared/records/record'
 import {
@@ -13,7 +14,7 @@ import {
   str,
 } from '../../../shared/records/settingsRecord'
 import type { SettingsAccount } from '../data/settingsData'
-import { formatCredits, formatHours, formatSignedCredits, signedNumber } from './billingAmounts'
+import { formatCredits, formatHours, formatSignedCredits } from './billingAmounts'
 import { buildBillingDetailRows } from './billingOrderRows'
 import { normalizePaymentOption, packagePriceForPaymentOptions } from './billingPayment'
 import { type BillingProduct, normalizeBillingProduct } from './billingProduct'
@@ -126,7 +127,7 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
     redeemFailure: cloudSignedIn && !detailsLoading && !details.available.has('benefits') ? t('errors.code.1201') : '',
     redeemDisabled: !details.available.has('benefits') || busy || !cloudSignedIn,
   }
-  return { viewModel, sources, balance, features: { creditTopupAvailable, hostedCheckout } }
+  return { viewModel, sources, features: { creditTopupAvailable, hostedCheckout } }
 }
 
 const asksForExpiry = (products: BillingProduct[], packageId: string) =>

@@ -1,9 +1,10 @@
 import { isRecord } from '../../../shared/api'
 import type { RegionCurrency } from '../../../shared/api/region'
+import { nonNegativeNumber } from '../../../shared/credits'
 import type { Translator } from '../../../shared/i18n'
 import { asRecord, firstPresent, type JsonObject, parseJson } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
-import { amountMinor, currencyCode, nonNegativeNumber } from './billingAmounts'
+import { amountMinor, currencyCode } from './billingAmounts'
 
 /** What is needed to say what something costs. */
 export interface Price {

@@ -1,15 +1,12 @@
-import { asRecord, firstPresent, type JsonObject } from '../../../shared/records/record'
-import { signedNumber } from './billingAmounts'
-import { billingOrderListIdentity, lowerText } from './billingOrder'
+import { firstPresent, type JsonObject } from '../../../shared/records/record'
 
-/** A charge of a saved card whose outcome is not known yet, with how things stood before it. */
+/** A charge of a saved card whose outcome is not known yet. */
 export interface OpenCharge {
   /** Sent again with a second try, so that a backend that minds it charges once. */
   idempotencyKey: string
-  /** In the ledger's unit; null when it had not been read. */
-  balance: number | null
-  /** The numbers of the orders; null when they had not been read. */
-  orders: string[] | null
+  /** When it was under way, in milliseconds of the clock. */
+  startedAt: number
+  endedAt: number
 }
 
 /** Kept beyond the screen and the page: leaving either does not undo a charge. */
@@ -26,21 +23,20 @@ export function openChargeOf(accountId: string, packageId: string) {
   }
 }
 
-const UNPAID = ['created', 'pending_payment', 'payment_failed', 'failed', 'closed', 'cancelled', 'canceled', 'expired']
+/** Billing may write whole seconds. */
+const ROUNDING_MS = 1000
 
-/** Whether the credits, or a new paid order, show that a charge went through after all. */
-export function isCharged(
-  { balance, orders }: OpenCharge,
-  packageId: string,
-  account: unknown,
-  ordersNow: JsonObject[],
-) {
-  const balanceNow = signedNumber(firstPresent(asRecord(account), 'creditsRemaining', 'credits_remaining'))
-  if (balance !== null && balanceNow !== null && balanceNow > balance) return true
-  return ordersNow.some(
-    (order) =>
-      orders?.includes(billingOrderListIdentity(order)) === false &&
+/**
+ * The order that a charge has made. Only one for the same package from that very time counts: credits may rise, and
+ * orders come, for many other reasons.
+ */
+export function findOrderOfCharge({ startedAt, endedAt }: OpenCharge, packageId: string, orders: JsonObject[]) {
+  return orders.find((order) => {
+    const createdAt = new Date(firstPresent(order, 'created_at', 'createdAt') as string | number).getTime()
+    return (
       firstPresent(order, 'product_key', 'productKey') === packageId &&
-      !UNPAID.includes(lowerText(order, 'billing_status', 'billingStatus') || lowerText(order, 'status')),
-  )
+      createdAt > startedAt - ROUNDING_MS &&
+      createdAt < endedAt + ROUNDING_MS
+    )
+  })
 }

@@ -1,7 +1,7 @@
+import { signedNumber } from '../../../shared/credits'
 import type { TranslationKey } from '../../../shared/i18n'
 import { asRecord, firstPresent, type JsonObject } from '../../../shared/records/record'
 import { str } from '../../../shared/records/settingsRecord'
-import { signedNumber } from './billingAmounts'
 import { type BillingCheckoutUiStatus, projectBillingCheckoutUiStatus } from './billingCheckoutPoll'
 import { billingPaymentAmount, isSubscription } from './billingOrder'
 import { type BillingPaymentMethod, productizedBillingPaymentMethod } from './billingPayment'

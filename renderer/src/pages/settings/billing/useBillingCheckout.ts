@@ -15,7 +15,7 @@ import {
 } from './billingCheckoutExpiry'
 import { type BillingCheckoutPollResult, billingCheckoutPollIsTerminal } from './billingCheckoutPoll'
 import { newBillingIdempotencyKey } from './billingKeys'
-import { billingOrderListIdentity, findBillingOrderHistoryItem, lowerText } from './billingOrder'
+import { billingOrderListIdentity, billingOrderState, findBillingOrderHistoryItem } from './billingOrder'
 import {
   type BillingPaymentMethod,
   paymentMethodId,
@@ -260,8 +260,7 @@ export function useBillingCheckout({
         () => api.cancelBillingOrder(orderNo),
         async () => {
           const seen = asRecord(await api.getBillingOrder(orderNo))
-          const status = lowerText(seen, 'billing_status', 'billingStatus') || lowerText(seen, 'status')
-          return ['closed', 'cancelled', 'canceled'].includes(status) ? seen : undefined
+          return ['closed', 'cancelled', 'canceled'].includes(billingOrderState(seen)) ? seen : undefined
         },
       )
       const order = pendingCheckoutFromPayload(answer, known)

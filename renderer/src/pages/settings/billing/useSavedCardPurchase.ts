@@ -1,46 +1,66 @@
 import { useState } from 'react'
 import { ApiError, api } from '../../../shared/api'
+import { writeOrFind } from '../../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
-import { pushToast } from '../../../shared/kit/toast'
-import type { JsonObject } from '../../../shared/records/record'
+import { projectBillingCheckoutUiStatus } from './billingCheckoutPoll'
 import { newBillingIdempotencyKey } from './billingKeys'
-import { billingOrderListIdentity } from './billingOrder'
-import { isCharged, type OpenCharge, openChargeOf } from './openCharge'
-import type { BillingCheckoutTarget } from './pendingCheckout'
+import { findOrderOfCharge, type OpenCharge, openChargeOf } from './openCharge'
+import { type BillingCheckoutTarget, checkoutStatusKeys } from './pendingCheckout'
 import { billingRows } from './useBillingDetails'
 
 /** A second press so soon after a charge was meant for that charge. */
 const SECOND_PRESS_MS = 1000
 let lastChargeEnded = Number.NEGATIVE_INFINITY
 
+/** The longest that a charge is under way: a page that is closed meanwhile learns of no end. */
+const CHARGE_LIMIT_MS = 60_000
+
 interface Dependencies {
   action: AsyncAction
   accountId: string
-  balance: number | null
-  /** Null as long as they have not been read. */
-  orders: JsonObject[] | null
   reload: () => void
 }
 
 /** Charges the saved card at once, and never again without a question when the answer was lost. */
-export function useSavedCardPurchase({ action, accountId, balance, orders, reload }: Dependencies) {
+export function useSavedCardPurchase({ action, accountId, reload }: Dependencies) {
   const t = useT()
   const [doubtful, setDoubtful] = useState<{ target: BillingCheckoutTarget; cardId: string; open: OpenCharge } | null>(
     null,
   )
 
-  async function charge({ productKey }: BillingCheckoutTarget, cardId: string, charge: OpenCharge) {
+  async function charge({ productKey }: BillingCheckoutTarget, cardId: string, doubt: OpenCharge | null) {
     const memory = openChargeOf(accountId, productKey)
-    const order = { package_id: productKey, payment_method_id: cardId, idempotency_key: charge.idempotencyKey }
+    const idempotencyKey = doubt?.idempotencyKey ?? newBillingIdempotencyKey('desktop-topup')
+    const order = { package_id: productKey, payment_method_id: cardId, idempotency_key: idempotencyKey }
+    const startedAt = Date.now()
     const result = await action.runResult(async () => {
       // Nothing is charged that could not be remembered.
-      memory.keep(charge)
-      await api.topupCredits(order)
-    }, t('settings.packages.topupDone'))
+      memory.keep({ idempotencyKey, startedAt, endedAt: startedAt + CHARGE_LIMIT_MS })
+      const answer = await writeOrFind(
+        () => api.topupCredits(order),
+        () => {
+          const ended = { idempotencyKey, startedAt, endedAt: Date.now() }
+          memory.keep(ended)
+          return findPaidOrder(ended, productKey)
+        },
+      )
+      memory.settle()
+      tellOutcome(answer)
+    })
     lastChargeEnded = performance.now()
-    if (result.ok || isRefused(result.error)) memory.settle()
+    if (!result.ok && isRefused(result.error)) {
+      // A refusal says nothing of the charge before it.
+      if (doubt) memory.keep(doubt)
+      else memory.settle()
+    }
     reload()
+  }
+
+  function tellOutcome(order: unknown) {
+    const status = projectBillingCheckoutUiStatus(order)
+    if (status === 'failed' || status === 'payment_failed') throw new Error(t(checkoutStatusKeys[status]))
+    action.setMessage(t(status === 'reviewing' ? checkoutStatusKeys.reviewing : 'settings.packages.topupDone'))
   }
 
   async function buy(target: BillingCheckoutTarget, cardId: string) {
@@ -48,22 +68,19 @@ export function useSavedCardPurchase({ action, accountId, balance, orders, reloa
     const memory = openChargeOf(accountId, target.productKey)
     const open = memory.read()
     if (!open) {
-      await charge(target, cardId, {
-        idempotencyKey: newBillingIdempotencyKey('desktop-topup'),
-        balance,
-        orders: orders?.map(billingOrderListIdentity) ?? null,
-      })
+      await charge(target, cardId, null)
       return
     }
     await action.run(async () => {
-      const [account, ordersNow] = await Promise.all([api.getAccount(), api.getBillingOrders()])
-      if (!isCharged(open, target.productKey, account, billingRows(ordersNow))) {
+      // Who cannot look knows as little as who finds nothing.
+      const order = await findPaidOrder(open, target.productKey).catch(() => undefined)
+      if (!order) {
         setDoubtful({ target, cardId, open })
         return
       }
       memory.settle()
       lastChargeEnded = performance.now()
-      pushToast(t('settings.packages.topupDone'))
+      tellOutcome(order)
       reload()
     })
   }
@@ -81,6 +98,11 @@ export function useSavedCardPurchase({ action, accountId, balance, orders, reloa
       },
     },
   }
+}
+
+async function findPaidOrder(charge: OpenCharge, packageId: string) {
+  const order = findOrderOfCharge(charge, packageId, billingRows(await api.getBillingOrders()))
+  return order && ['fulfilled', 'paid', 'reviewing'].includes(projectBillingCheckoutUiStatus(order)) ? order : undefined
 }
 
 /** "Exists already" may be the answer to the charge itself, sent a second time. */

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
+import { useReturnToWindow } from '../../../shared/hooks/useReturnToWindow'
 import type { JsonObject } from '../../../shared/records/record'
-import { lowerText } from './billingOrder'
+import { billingOrderState } from './billingOrder'
 
 const UNPAID = ['created', 'pending_payment', 'payment_failed', 'pending']
 /** Paid, and on the way to the balance. */
@@ -8,16 +9,13 @@ const UNDER_WAY = ['paid', 'fulfilling', 'review']
 const LOOK_INTERVAL_MS = 3000
 const LOOKS = 10
 
-const statusOf = (order: JsonObject) =>
-  lowerText(order, 'billing_status', 'billingStatus') || lowerText(order, 'status')
-
 /**
  * Reads again when the operator comes back from paying elsewhere, until the credits have arrived, and once more then: the
  * balance may have been read just before.
  */
 export function useUnsettledOrders(orders: JsonObject[], reload: () => void) {
-  const isUnderWay = orders.some((order) => UNDER_WAY.includes(statusOf(order)))
-  const isUnsettled = isUnderWay || orders.some((order) => UNPAID.includes(statusOf(order)))
+  const isUnderWay = orders.some((order) => UNDER_WAY.includes(billingOrderState(order)))
+  const isUnsettled = isUnderWay || orders.some((order) => UNPAID.includes(billingOrderState(order)))
   const looks = useRef(0)
   const readAgain = useEffectEvent(reload)
 
@@ -27,20 +25,11 @@ export function useUnsettledOrders(orders: JsonObject[], reload: () => void) {
     wasUnsettled.current = isUnsettled
   }, [isUnsettled])
 
-  useEffect(() => {
+  useReturnToWindow(() => {
     if (!isUnsettled) return
-    const comeBack = () => {
-      if (document.visibilityState !== 'visible') return
-      looks.current = 0
-      readAgain()
-    }
-    window.addEventListener('focus', comeBack)
-    document.addEventListener('visibilitychange', comeBack)
-    return () => {
-      window.removeEventListener('focus', comeBack)
-      document.removeEventListener('visibilitychange', comeBack)
-    }
-  }, [isUnsettled])
+    looks.current = 0
+    reload()
+  })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new list is a reason to wait for the next one.
   useEffect(() => {

@@ -24,7 +24,7 @@ export const settings = {
   'settings.billing.usageSource.personal': 'Personal credits',
   'settings.billing.usageUnavailable': 'Usage details are unavailable right now.',
   'settings.chargeAgain.body':
-    'The answer to your last purchase of “{name}” was lost, and neither your credits nor your orders show it yet. If it did go through, paying again charges the card twice.',
+    'The answer to your last purchase of “{name}” was lost, so nobody can tell whether the card was charged. Look at the transaction history first: if it was, paying again charges it twice.',
   'settings.chargeAgain.confirm': 'Pay again',
   'settings.chargeAgain.title': 'Pay again?',
   'settings.checkout.agreementLink': 'Vantorel Membership Service Agreement',

@@ -24,7 +24,7 @@ export const settings = {
   'settings.billing.usageSource.personal': 'Crédits personnels',
   'settings.billing.usageUnavailable': 'Le détail de l’utilisation est indisponible pour le moment.',
   'settings.chargeAgain.body':
-    'La réponse à votre dernier achat de « {name} » s’est perdue, et ni vos crédits ni vos commandes ne le montrent pour l’instant. S’il a bien abouti, payer à nouveau débitera la carte deux fois.',
+    'La réponse à votre dernier achat de « {name} » s’est perdue : impossible de dire si la carte a été débitée. Consultez d’abord l’historique des transactions : si elle l’a été, payer à nouveau la débitera deux fois.',
   'settings.chargeAgain.confirm': 'Payer à nouveau',
   'settings.chargeAgain.title': 'Payer à nouveau ?',
   'settings.checkout.agreementLink': 'Vantorel Membership Service Agreement',

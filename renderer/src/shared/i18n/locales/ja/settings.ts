@@ -24,7 +24,7 @@ export const settings = {
   'settings.billing.usageSource.personal': '個人クレジット',
   'settings.billing.usageUnavailable': '現在、使用明細を表示できません。',
   'settings.chargeAgain.body':
-    '前回の「{name}」の購入結果を受け取れませんでした。クレジット残高にも注文履歴にもまだ反映されていません。実際には支払いが完了していた場合、もう一度支払うとカードに二重に請求されます。',
+    '「{name}」の前回の購入に対する応答が失われたため、カードに請求されたかどうか確認できません。先に取引履歴を確認してください。請求済みの場合、もう一度支払うと二重に請求されます。',
   'settings.chargeAgain.confirm': 'もう一度支払う',
   'settings.chargeAgain.title': 'もう一度支払いますか？',
   'settings.checkout.agreementLink': 'Vantorel メンバーシップサービス規約',

@@ -23,7 +23,7 @@ export const settings = {
   'settings.billing.usageSource.personal': '个人积分',
   'settings.billing.usageUnavailable': '目前无法获取使用明细。',
   'settings.chargeAgain.body':
-    '上次购买“{name}”的结果未能返回，目前积分余额和订单中都看不到这笔购买。如果那次其实已经付款成功，再次付款会重复扣款。',
+    '上次购买“{name}”的响应已丢失，无法确认是否已从银行卡扣款。请先查看交易记录：如果已扣款，再次付款将重复扣款。',
   'settings.chargeAgain.confirm': '再次付款',
   'settings.chargeAgain.title': '再次付款？',
   'settings.checkout.agreementLink': '《Vantorel 会员服务协议》',
