@@ -6,6 +6,7 @@ import { rsMotionCapSelectValue } from '../../shared/device/rsMotion'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { ProductField } from '../../shared/kit/layout'
+import { NeedsPart } from '../../shared/kit/NeedsPart'
 import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import {
   type CollectionRecordingEncoderSettings,
@@ -13,19 +14,20 @@ import {
   ENCODER_BUFFERS,
   ENCODER_THREADS,
 } from './collectionSettings'
+import type { CollectionParts } from './useCollectionParts'
 import type { CollectionSettings } from './useCollectionSettings'
 
 interface AdvancedSettingsProps {
   settings: CollectionSettings
   /** The present rate. */
   fps: number | null
-  rsMotion: JsonObject
+  parts: CollectionParts
   busy: boolean
   /** The hidden switch for options that only a developer needs. */
   expert: boolean
 }
 
-export function AdvancedSettings({ settings, fps, rsMotion, busy, expert }: AdvancedSettingsProps) {
+export function AdvancedSettings({ settings, fps, parts, busy, expert }: AdvancedSettingsProps) {
   const t = useT()
   const { setup, samplingStatus } = settings
   const unsettled = samplingStatus === 'pending' || samplingStatus === 'saving'
@@ -33,33 +35,37 @@ export function AdvancedSettings({ settings, fps, rsMotion, busy, expert }: Adva
   return (
     <details className="collection-advanced">
       <summary>{t('collection.form.advanced')}</summary>
-      <fieldset>
-        <legend>{t('collection.form.sampling')}</legend>
-        {collectionDatasetFpsOptions(setup).map((rate) => (
-          <Button
-            key={rate}
-            variant="secondary"
-            compact
-            aria-pressed={rate === fps}
-            disabled={
-              busy || unsettled || collectionRsSamplingLocked(setup) || (rate === fps && samplingStatus === 'ready')
-            }
-            onClick={() => settings.setDatasetFps(rate)}
-          >
-            {rate} FPS
-          </Button>
-        ))}
-      </fieldset>
-      {expert && (
-        <EncoderSettings
-          encoder={collectionRecordingEncoderSettings(setup)}
-          disabled={busy}
-          onChange={settings.changeRecordingEncoderSettings}
-        />
-      )}
-      {expert && isK330RsFollower(robotType) && (
-        <RsMotionControls settings={settings} rsMotion={rsMotion} disabled={busy} />
-      )}
+      <NeedsPart title={t('collection.form.advanced')} part={parts.setup}>
+        <fieldset>
+          <legend>{t('collection.form.sampling')}</legend>
+          {collectionDatasetFpsOptions(setup).map((rate) => (
+            <Button
+              key={rate}
+              variant="secondary"
+              compact
+              aria-pressed={rate === fps}
+              disabled={
+                busy || unsettled || collectionRsSamplingLocked(setup) || (rate === fps && samplingStatus === 'ready')
+              }
+              onClick={() => settings.setDatasetFps(rate)}
+            >
+              {rate} FPS
+            </Button>
+          ))}
+        </fieldset>
+        {expert && (
+          <EncoderSettings
+            encoder={collectionRecordingEncoderSettings(setup)}
+            disabled={busy}
+            onChange={settings.changeRecordingEncoderSettings}
+          />
+        )}
+        {expert && isK330RsFollower(robotType) && (
+          <NeedsPart title={t('collection.rsMotion.title')} part={parts.rsMotion}>
+            <RsMotionControls settings={settings} rsMotion={parts.rsMotion.value} disabled={busy} />
+          </NeedsPart>
+        )}
+      </NeedsPart>
     </details>
   )
 }

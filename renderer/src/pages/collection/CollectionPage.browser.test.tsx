@@ -265,6 +265,20 @@ test('a recording that ended while nobody looked is told of afterwards', async (
   await expect.element(page.getByText('No episode was saved.')).toBeVisible()
 })
 
+test('a recording starts while what it does not need is still being read, but not before its rate is known', async () => {
+  answers['GET /api/datasets'] = later().answer
+  answers['GET /api/setup/rs-follower-motion'] = later().answer
+  const preferences = later()
+  answers['GET /api/preferences'] = preferences.answer
+  await open()
+  await page.getByLabelText('Dataset name *').fill('Noon')
+  await page.getByLabelText('Task description *').fill('Sort')
+  await expect.element(page.getByText('Collection settings are still being prepared')).toBeVisible()
+  await expect.element(button('Start recording')).toBeDisabled()
+  preferences.give(MIGRATED)
+  await expect.element(button('Start recording')).toBeEnabled()
+})
+
 test('an old default rate becomes the present one before a recording can start, and only once', async () => {
   answers['GET /api/setup'] = { ...SETUP, fps: 120 }
   answers['GET /api/preferences'] = { language: 'en' }

@@ -1,7 +1,6 @@
 import { Circle } from 'lucide-react'
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { api } from '../../shared/api'
-import { hasResourceWarning } from '../../shared/api/tolerant'
 import { requestAppNavigation } from '../../shared/arms/activeTaskNavigation'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
 import { StopButton } from '../../shared/arms/StopButton'
@@ -11,7 +10,6 @@ import { collectionDatasetId, collectionRecordingId } from '../../shared/collect
 import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/desktop/debugAdvanced'
 import { trackDeviceSetupFunnelSuccess } from '../../shared/deviceSetupFunnel'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useRereadWhileIncomplete } from '../../shared/hooks/useRereadWhileIncomplete'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
@@ -25,12 +23,12 @@ import { asRecord, firstPresent, type JsonObject, str } from '../../shared/recor
 import { AdvancedSettings } from './AdvancedSettings'
 import { CollectionFooter } from './CollectionFooter'
 import { CollectionPreviewSection } from './CollectionPreviewSection'
-import { loadCollectionPageData } from './collectionPageData'
 import { collectionPreviewsEnabled, firstOptionalNumber } from './collectionRecords'
 import { collectionPreviewCameras } from './previewCameras'
 import { RecordingForm } from './RecordingForm'
 import { RecordingStage } from './RecordingStage'
 import { SavedRecording } from './SavedRecording'
+import { useCollectionParts } from './useCollectionParts'
 import { useCollectionSettings } from './useCollectionSettings'
 import { useDisplayAwake } from './useDisplayAwake'
 import { useRecordingDraft } from './useRecordingDraft'
@@ -49,12 +47,9 @@ export function CollectionPage() {
   const known = state.records !== null
   const recording = activeId !== ''
 
-  const { data, error, reload } = useResource(
-    // What the screen needs depends on whether a recording runs.
-    async () => (known ? loadCollectionPageData(recording) : null),
-    [known],
-  )
-  const settings = useCollectionSettings({ action, data, reload, recordingActive: recording })
+  const planning = known && !recording
+  const parts = useCollectionParts(planning)
+  const settings = useCollectionSettings({ action, parts, planning })
   const { setup } = settings
   const { draft, touched, edit, clearDatasetName } = useRecordingDraft()
   const [ended, setEnded] = useState<JsonObject | null>(null)
@@ -71,14 +66,12 @@ export function CollectionPage() {
       setEnded(recording)
       // It would now name the dataset that was just made.
       if (dataSaved) clearDatasetName()
-      void reload({ silent: true })
+      void parts.datasets.reload()
     },
   })
   const finalizing = work.stopping && !recording && !starting
   const previewsEnabled = collectionPreviewsEnabled(setup)
-  useIdleCameraPreviewRelease(
-    data !== null && previewsEnabled && !recording && !starting && !handingOver && !finalizing,
-  )
+  useIdleCameraPreviewRelease(previewsEnabled && !recording && !starting && !handingOver && !finalizing)
   const held = work.starting || work.activeId !== ''
   useHeldScreen({ held, task: 'navigationGuard.task.collection', quitReason: 'recording', stop: work.stop })
   useDisplayAwake(held)
@@ -89,8 +82,9 @@ export function CollectionPage() {
   useActionToastFeedback(onStage ? null : action.errorNotice, onStage ? '' : action.message, {
     key: 'collection:action',
   })
-  const warning = data?.warnings[0]?.message
-  useRereadWhileIncomplete(warning !== undefined, reload)
+  const warning = Object.values(parts)
+    .map((part) => part.warning)
+    .find(Boolean)
   useEffect(() => {
     if (warning) pushToast(warning, 'warning', { key: 'collection:warning' })
   }, [warning])
@@ -99,7 +93,7 @@ export function CollectionPage() {
   const { policy, readiness, startHint, start } = useRecordingStart({
     work,
     settings,
-    data,
+    parts,
     draft,
     fps,
     busy: action.busy,
@@ -139,14 +133,12 @@ export function CollectionPage() {
     )
   }
   if (isWithoutProject && !recording && !starting && !ended) return <NoActiveProject />
-  if (!recording && !starting && !data?.plan) {
-    return <ScreenPlaceholder title={t('collection.title')} error={error} onRetry={reload} />
-  }
 
-  const preview = data && (
+  const preview = (
     <CollectionPreviewSection
       cameras={collectionPreviewCameras({ setup, recordingId: activeId, starting }, t)}
       enabled={previewsEnabled}
+      unknown={Object.keys(setup).length > 0 ? '' : t(parts.setup.loading ? 'common.loading' : 'common.unavailable')}
       switchTitle={t(
         recording
           ? 'collection.preview.toggleActiveLocked'
@@ -168,8 +160,8 @@ export function CollectionPage() {
           // Its dataset may get its identity only after the end.
           key={collectionRecordingId(saved) + collectionDatasetId(saved)}
           recording={saved}
-          datasets={hasResourceWarning(data?.warnings, 'datasets') ? null : (data?.plan?.datasets ?? null)}
-          onLook={() => reload({ silent: true })}
+          datasets={parts.datasets.loading || parts.datasets.missing ? null : parts.datasets.value}
+          onLook={parts.datasets.reload}
           onOpen={openDatasets}
         />
       )}
@@ -190,17 +182,11 @@ export function CollectionPage() {
             touched={touched}
             policy={policy}
             disabled={action.busy}
-            setupProblem={readiness === 'ready' ? '' : t(READINESS_TEXTS[readiness])}
+            setupProblem={readiness === 'ready' || readiness === 'loading' ? '' : t(READINESS_TEXTS[readiness])}
             onChange={edit}
             onOpenDevice={() => requestAppNavigation('#/device')}
           >
-            <AdvancedSettings
-              settings={settings}
-              fps={fps}
-              rsMotion={data?.plan?.rsMotion ?? {}}
-              busy={action.busy}
-              expert={expert}
-            />
+            <AdvancedSettings settings={settings} fps={fps} parts={parts} busy={action.busy} expert={expert} />
           </RecordingForm>
           {preview}
         </div>

@@ -11,6 +11,8 @@ import { leaveFocus } from './useRecordingKeys'
 interface CollectionPreviewSectionProps {
   cameras: CameraPreviewItem[]
   enabled: boolean
+  /** Why it is not known whether they are wanted; else empty. */
+  unknown: string
   /** Why the previews cannot be switched now, or what the switch does. */
   switchTitle: string
   switchDisabled: boolean
@@ -19,11 +21,11 @@ interface CollectionPreviewSectionProps {
 }
 
 export function CollectionPreviewSection(props: CollectionPreviewSectionProps) {
-  const { cameras, enabled, switchTitle, switchDisabled, onEnabledChange, warning } = props
+  const { cameras, enabled, unknown, switchTitle, switchDisabled, onEnabledChange, warning } = props
   const t = useT()
   const [layout, setLayout] = useState<'side-by-side' | 'stack'>('side-by-side')
   const stacked = layout === 'stack'
-  const off = (
+  const off = unknown || (
     <>
       <strong>{t('collection.preview.disabledTitle')}</strong>
       <span>{t('collection.preview.disabledBody')}</span>

@@ -40,20 +40,22 @@ test.each([
 ])('%o is refused for %s', (change, error, hint) => {
   const policy = policyOf(change)
   expect([policy.firstErrorKey, policy.request]).toEqual([`collection.error.${error}`, null])
-  const ready = { busy: false, setupReady: true, samplingReady: true, policy }
+  const ready = { busy: false, readiness: 'ready' as const, samplingReady: true, policy }
   expect(collectionRecordingStartGate(ready)).toBe(`collection.${hint}`)
 })
 
 test('the start says first that it is busy, then what the setup lacks, then the rate', () => {
-  const open = { busy: false, setupReady: true, samplingReady: true, policy: policyOf({ taskText: '' }) }
+  const open = { busy: false, readiness: 'ready' as const, samplingReady: true, policy: policyOf({ taskText: '' }) }
   const hints = [
-    { ...open, busy: true, setupReady: false },
-    { ...open, setupReady: false, samplingReady: false },
+    { ...open, busy: true, readiness: 'setup_missing' as const },
+    { ...open, readiness: 'setup_unavailable' as const },
+    { ...open, readiness: 'setup_missing' as const, samplingReady: false },
     { ...open, samplingReady: false },
     { ...open, policy: policyOf({}) },
   ].map(collectionRecordingStartGate)
   expect(hints).toEqual([
     'collection.startDisabled.busy',
+    'collection.readiness.checkUnavailable',
     'collection.startDisabled.setup',
     'collection.startDisabled.sampling',
     null,
@@ -66,6 +68,6 @@ test.each([
   [{}, false, 'setup_unavailable'],
   [{ configured: 'true', completed: true }, false, 'setup_missing'],
   [{ configured: true }, false, 'setup_missing'],
-])('the setup %o, read with a warning: %s, is %s', (setup, hasWarning, readiness) => {
-  expect(collectionSetupReadiness(setup, hasWarning)).toBe(readiness)
+])('the setup %o, read with a warning: %s, is %s', (setup, missing, readiness) => {
+  expect(collectionSetupReadiness({ value: setup, loading: false, missing })).toBe(readiness)
 })

@@ -1,3 +1,4 @@
+import type { Part } from '../../shared/hooks/usePart'
 import type { TranslationKey } from '../../shared/i18n'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 
@@ -14,12 +15,18 @@ export interface RecordingDraft {
 const MOST_EPISODES = 10_000
 
 type PlanError = Extract<TranslationKey, `collection.error.${string}`>
-type StartHint = PlanError | Extract<TranslationKey, `collection.startDisabled.${string}`>
+type StartHint =
+  PlanError | Extract<TranslationKey, `collection.startDisabled.${string}` | 'collection.readiness.checkUnavailable'>
 
-export type CollectionReadinessReason = 'ready' | 'setup_missing' | 'setup_unavailable'
+export type CollectionReadinessReason = 'loading' | 'ready' | 'setup_missing' | 'setup_unavailable'
 
-export function collectionSetupReadiness(setup: JsonObject, hasWarning: boolean): CollectionReadinessReason {
-  if (hasWarning || Object.keys(setup).length === 0) return 'setup_unavailable'
+export function collectionSetupReadiness({
+  value: setup,
+  loading,
+  missing,
+}: Pick<Part<JsonObject>, 'value' | 'loading' | 'missing'>): CollectionReadinessReason {
+  if (loading) return 'loading'
+  if (missing || Object.keys(setup).length === 0) return 'setup_unavailable'
   return setup.configured === true && setup.completed === true ? 'ready' : 'setup_missing'
 }
 
@@ -68,17 +75,18 @@ export type CollectionRecordingStartPolicy = ReturnType<typeof buildCollectionRe
 
 interface StartConditions {
   busy: boolean
-  setupReady: boolean
+  readiness: CollectionReadinessReason
   samplingReady: boolean
   policy: Pick<CollectionRecordingStartPolicy, 'firstErrorKey'>
 }
 
 /** Why a recording cannot be started now; null when it can. */
 export function collectionRecordingStartGate(conditions: StartConditions): StartHint | null {
-  const { busy, setupReady, samplingReady, policy } = conditions
+  const { busy, readiness, samplingReady, policy } = conditions
   if (busy) return 'collection.startDisabled.busy'
-  if (!setupReady) return 'collection.startDisabled.setup'
-  if (!samplingReady) return 'collection.startDisabled.sampling'
+  if (readiness === 'setup_unavailable') return 'collection.readiness.checkUnavailable'
+  if (readiness === 'setup_missing') return 'collection.startDisabled.setup'
+  if (readiness === 'loading' || !samplingReady) return 'collection.startDisabled.sampling'
   // A wrong number is marked where it stands.
   return policy.firstErrorKey?.endsWith('Positive') ? 'collection.startDisabled.form' : policy.firstErrorKey
 }

@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { api, describeApiErrorNotice } from '../../shared/api'
-import { hasResourceWarning } from '../../shared/api/tolerant'
 import {
   collectionRsSamplingLocked,
   collectionSamplingMigrationIntent,
@@ -12,11 +11,9 @@ import { rsMitKpApiPayload, rsMitKpControlValues, rsMotionCapApiPayload } from '
 import { setupRobotType } from '../../shared/device/setup'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useDraftOf } from '../../shared/hooks/useDraftOf'
-import type { Resource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { pushErrorToast } from '../../shared/kit/toast'
 import type { JsonObject } from '../../shared/records/record'
-import type { CollectionPageData } from './collectionPageData'
 import {
   type CollectionRecordingEncoderSettings,
   collectionRecordingEncoderSettings,
@@ -24,46 +21,50 @@ import {
   saveCollectionPreviewPreference,
   saveCollectionRecordingEncoderSettings,
 } from './collectionSettings'
+import type { CollectionParts } from './useCollectionParts'
 
 /** Whether the sampling rate is known to fit the arms; no recording starts before it is "ready". */
 export type CollectionSamplingMigrationStatus = 'pending' | 'saving' | 'ready' | 'failed'
 
 interface CollectionSettingsOptions {
   action: AsyncAction
-  data: CollectionPageData | null
-  reload: Resource<CollectionPageData | null>['reload']
-  recordingActive: boolean
+  parts: CollectionParts
+  /** The next recording can be planned. */
+  planning: boolean
 }
 
 /** What shapes the next recording. The screen shows only what the backend has confirmed. */
-export function useCollectionSettings({ action, data, reload, recordingActive }: CollectionSettingsOptions) {
+export function useCollectionSettings({ action, parts, planning }: CollectionSettingsOptions) {
   const t = useT()
+  const { rsMotion, sampling } = parts
   const [confirmedSetup, setConfirmedSetup] = useState<JsonObject | null>(null)
   const [samplingStatus, setSamplingStatus] = useState<CollectionSamplingMigrationStatus>('pending')
   const [rsMitKpDraft, setRsMitKpDraft] = useDraftOf(
-    rsMitKpControlValues(data?.plan?.rsMotion),
-    Boolean(data?.plan) && !hasResourceWarning(data?.warnings, 'rsMotion'),
+    rsMitKpControlValues(rsMotion.value),
+    planning && !rsMotion.loading && !rsMotion.missing,
   )
   const lastMigration = useRef('')
 
-  const setup = confirmedSetup ?? data?.setup ?? {}
-  const refresh = () => reload({ silent: true })
+  const { value: readSetup, loading: setupLoading, missing: setupMissing } = parts.setup
+  const setup = confirmedSetup ?? readSetup
+  const refresh = () => Promise.all([parts.setup.reload(), sampling.reload()])
 
   useEffect(() => {
-    if (data && !hasResourceWarning(data.warnings, 'setup')) setConfirmedSetup(data.setup)
-  }, [data])
+    if (!setupLoading && !setupMissing) setConfirmedSetup(readSetup)
+  }, [readSetup, setupLoading, setupMissing])
 
   const migrate = useEffectEvent(() => void migrateSampling())
+  const samplingRead = planning && !sampling.loading
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every reading is looked at once.
   useEffect(() => {
-    if (data?.plan) migrate()
-  }, [data])
+    if (samplingRead) migrate()
+  }, [samplingRead, sampling.value, sampling.missing])
 
   /** Brings the rate to the present default of these arms, unless the operator has chosen it. */
   async function migrateSampling() {
-    const { setup, plan, warnings } = data!
-    const { preferences } = plan!
+    const { setup, preferences } = sampling.value
     const isReadable = [setup, preferences].every((record) => Object.keys(record).length > 0)
-    if (!isReadable || hasResourceWarning(warnings, 'setup') || hasResourceWarning(warnings, 'preferences')) {
+    if (!isReadable || sampling.missing) {
       setSamplingStatus('failed')
       return
     }
@@ -121,7 +122,7 @@ export function useCollectionSettings({ action, data, reload, recordingActive }:
   }
 
   async function changePreviewEnabled(enabled: boolean) {
-    if (recordingActive || samplingStatus !== 'ready') return
+    if (!planning || samplingStatus !== 'ready') return
     await action.run(
       async () => setConfirmedSetup(await saveCollectionPreviewPreference(enabled)),
       t(enabled ? 'collection.preview.updatedOn' : 'collection.preview.updatedOff'),
@@ -130,7 +131,7 @@ export function useCollectionSettings({ action, data, reload, recordingActive }:
   }
 
   async function changeRecordingEncoderSettings(change: Partial<CollectionRecordingEncoderSettings>) {
-    if (recordingActive) return
+    if (!planning) return
     const settings = { ...collectionRecordingEncoderSettings(setup), ...change }
     await action.run(
       async () => setConfirmedSetup(await saveCollectionRecordingEncoderSettings(settings)),
@@ -141,7 +142,7 @@ export function useCollectionSettings({ action, data, reload, recordingActive }:
 
   async function updateRsMotion(motion: () => JsonObject) {
     const saved = await action.run(async () => api.updateRsFollowerMotion(motion()), t('collection.rsMotion.updated'))
-    if (saved) void refresh()
+    if (saved) void rsMotion.reload()
   }
 
   return {

@@ -1,12 +1,11 @@
-import { hasResourceWarning } from '../../shared/api/tolerant'
 import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
-import type { CollectionPageData } from './collectionPageData'
 import {
   buildCollectionRecordingStartPolicy,
   collectionRecordingStartGate,
   collectionSetupReadiness,
   type RecordingDraft,
 } from './recordingPlan'
+import type { CollectionParts } from './useCollectionParts'
 import type { CollectionSettings } from './useCollectionSettings'
 import { robotAnalyticsParams } from './useRecordingOutcome'
 import type { RecordingWork } from './useRecordingWork'
@@ -14,7 +13,7 @@ import type { RecordingWork } from './useRecordingWork'
 interface RecordingStartOptions {
   work: RecordingWork
   settings: CollectionSettings
-  data: CollectionPageData | null
+  parts: CollectionParts
   draft: RecordingDraft
   /** The present sampling rate. */
   fps: number | null
@@ -22,12 +21,12 @@ interface RecordingStartOptions {
 }
 
 /** Whether what was typed can be recorded now, and its start. */
-export function useRecordingStart({ work, settings, data, draft, fps, busy }: RecordingStartOptions) {
-  const policy = buildCollectionRecordingStartPolicy(draft, data?.plan?.datasets ?? [])
-  const readiness = collectionSetupReadiness(data?.setup ?? {}, hasResourceWarning(data?.warnings, 'setup'))
+export function useRecordingStart({ work, settings, parts, draft, fps, busy }: RecordingStartOptions) {
+  const policy = buildCollectionRecordingStartPolicy(draft, parts.datasets.value)
+  const readiness = collectionSetupReadiness(parts.setup)
   const startHint = collectionRecordingStartGate({
     busy,
-    setupReady: readiness === 'ready',
+    readiness,
     samplingReady: settings.samplingStatus === 'ready',
     policy,
   })

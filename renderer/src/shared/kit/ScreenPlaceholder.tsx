@@ -17,7 +17,7 @@ export function ScreenPlaceholder({ title, error, onRetry, part = false }: Scree
   const t = useT()
   if (!error) {
     return (
-      <p className="screen-loading" role="status">
+      <p className="screen-loading" data-part={part} role="status">
         {title} · {t('common.loading')}
       </p>
     )
