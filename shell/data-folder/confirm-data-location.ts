@@ -119,11 +119,12 @@ export function commitReselectedRoot(
   { lastKnownRoot, pendingCleanup: pending }: Pick<UnavailableRoot, 'lastKnownRoot' | 'pendingCleanup'>,
 ) {
   const stillOld = pending && pending.root_id !== rootId && !pathsOverlap(pending.data_root, dataRoot)
-  writeDataLocation(files.locationPath, { dataRoot, rootId, pendingCleanup: stillOld ? pending : null })
   if (lastKnownRoot && !samePath(lastKnownRoot, dataRoot)) {
     const move = { sourceRoot: lastKnownRoot, destinationRoot: dataRoot, rootId }
     recordZoneMigration(files.manifestPath, move)
   } else {
     recordDataLocationBackup(files.manifestPath, { dataRoot, rootId })
   }
+  // Last: a choice that was cut short is asked for again.
+  writeDataLocation(files.locationPath, { dataRoot, rootId, pendingCleanup: stillOld ? pending : null })
 }

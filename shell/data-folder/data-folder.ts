@@ -20,15 +20,21 @@ import { readRecord } from '../storage/storage-records'
 import { samePath } from '../system/compare-paths'
 import { messageOf, traceOf } from '../system/error-text'
 import { asRecord } from '../system/json-record'
-import { type ConfirmedRoot, initializeFirstStart, resolveStartupDataLocation } from './confirm-data-location'
+import {
+  type ConfirmedRoot,
+  checkDataRoot,
+  initializeFirstStart,
+  resolveStartupDataLocation,
+} from './confirm-data-location'
 import {
   clearLegacyActiveTransaction,
   dataLocationFiles,
   type MoveJournal,
   readDataLocation,
   recordDataLocationBackup,
+  writeJournal,
 } from './data-location'
-import { promptForDataRoot } from './data-location-dialog'
+import { confirmReturn, promptForDataRoot } from './data-location-dialog'
 import { createDataMigrator, type DataMigrator } from './data-migration'
 import type { DataMigratorProcess } from './data-migrator-process'
 import { keepNewFolder, recoverInterruptedMigration, rollbackMigration } from './interrupted-migration'
@@ -137,6 +143,8 @@ export function createDataFolder(dependencies: Dependencies) {
     if (recovery.action === 'resume_switched') {
       if (found.mode === 'managed') {
         switchedMove = recovery.journal
+        // Before any backend runs there: a shell that dies right after must not find the folder unused.
+        keepNewFolder(files(), recovery.journal, logDataMigration)
       } else if (!recovery.journal.in_use) {
         const reason = found.mode === 'unavailable' ? found.reason : found.mode
         logDataMigration(`数据迁移恢复：新目录不可用，撤回到旧目录 reason=${reason}`)
@@ -152,6 +160,25 @@ export function createDataFolder(dependencies: Dependencies) {
     logDataMigration(`数据目录不可用 reason=${found.reason} path=${found.lastKnownRoot ?? '<unknown>'}`)
     const { messageBox, chooseFolder, locale } = runtime
     return promptForDataRoot(found, { messageBox, chooseFolder, locale, files: files(), log: logDataMigration })
+  }
+
+  /** No backend starts on the folder of a move that an earlier run had begun to finish. */
+  async function takeBack(journal: MoveJournal, error: string) {
+    if (!journal.in_use) {
+      // The mark was made for a backend that never came, so nothing newer can be there.
+      writeJournal(files().journalPath, journal)
+    } else if (
+      !checkDataRoot(journal.source_root, journal.source_root_id).ok ||
+      !(await confirmReturn(journal, runtime))
+    ) {
+      return // The next start tries again.
+    }
+    try {
+      await ensureDataMigrator().rollbackAfterFailedResume(journal, `新目录启动失败 error=${error}`)
+    } finally {
+      dependencies.moveEnded()
+      status.notifyBackendStartupStatus()
+    }
   }
 
   function dataLocationSnapshot(): DataLocation {
@@ -208,22 +235,12 @@ export function createDataFolder(dependencies: Dependencies) {
       }
       const journal = switchedMove
       switchedMove = null
-      if (!ready && journal.in_use) return // Only the next start can go on with it.
-      const move = ensureDataMigrator()
-      if (ready) keepNewFolder(files(), journal, logDataMigration)
-      const work: Promise<{ ok?: boolean; code?: string }> = ready
-        ? move.resume(journal)
-        : move
-            .rollbackAfterFailedResume(journal, `新目录启动失败 error=${error ?? '<unknown>'}`)
-            .then(() => ({}))
-            .finally(() => {
-              dependencies.moveEnded()
-              status.notifyBackendStartupStatus()
-            })
+      const work = ready ? ensureDataMigrator().resume(journal) : takeBack(journal, error ?? '<unknown>')
       work.then(
-        ({ ok, code = null }) => {
-          logDataMigration(`数据迁移恢复收尾结果 ${JSON.stringify({ ok, code })}`)
-          if (ok === false) sendDataMigrationProgress({ phase: 'rebuilding', notice: INDEX_OUTDATED })
+        (result) => {
+          const code = result && 'code' in result ? result.code : null
+          logDataMigration(`数据迁移恢复收尾结果 ${JSON.stringify({ ok: result?.ok, code })}`)
+          if (result?.ok === false) sendDataMigrationProgress({ phase: 'rebuilding', notice: INDEX_OUTDATED })
         },
         (reason) => logDataMigration(`数据迁移恢复收尾异常 error=${traceOf(reason)}`),
       )

@@ -6,7 +6,7 @@ import {
   type UnavailableRoot,
   validateReselectedRoot,
 } from './confirm-data-location'
-import type { DataLocationFiles } from './data-location'
+import type { DataLocationFiles, MoveJournal } from './data-location'
 
 const TITLE = 'Vantorel Robotics'
 
@@ -18,6 +18,9 @@ interface Texts {
   unavailable: Record<UnavailableRoot['reason'], [message: string, detail: string]>
   rejected: Record<Extract<Reselection, { ok: false }>['reason'], string>
   confirm: [message: string, detail: string]
+  notStarting: [message: string, detail: string]
+  stay: string
+  goBack: string
 }
 
 /** Shown before any page is, so they do not come from its dictionaries. */
@@ -58,6 +61,12 @@ const TEXT: Record<'zh' | 'en', Texts> = {
       '请确认数据目录',
       '请确认这是你最近一次使用的数据目录：\n{path}\n\n如果选到了迁移前的旧目录，迁移后新增的数据将看不到。',
     ],
+    notStarting: [
+      '本地服务无法在新数据目录中启动',
+      '你的数据已迁移到：{path}\n\n可以先回到迁移前的目录：{old}\n迁移后新增的数据不在里面。新目录会原样保留。',
+    ],
+    stay: '继续使用新目录',
+    goBack: '回到旧目录',
   },
   en: {
     chooseAgain: 'Choose Again',
@@ -103,10 +112,35 @@ const TEXT: Record<'zh' | 'en', Texts> = {
       'Confirm data folder',
       'Please confirm this is the data folder you used most recently:\n{path}\n\nIf this is the old location from before a move, data added after the move will not be visible.',
     ],
+    notStarting: [
+      'The local service does not start on the new data folder',
+      'Your data was moved to: {path}\n\nYou can go back to the folder from before the move: {old}\nData added after the move is not in it. The new folder is kept as it is.',
+    ],
+    stay: 'Stay with New Folder',
+    goBack: 'Go Back to Old Folder',
   },
 }
 
 export const dialogLanguage = (locale: string) => (/^zh(?:\W|$)/i.test(locale) ? 'zh' : 'en')
+
+/** Whether the operator would rather work on the folder from before a move than on one where no backend starts. */
+export async function confirmReturn(
+  { source_root, target_root }: Pick<MoveJournal, 'source_root' | 'target_root'>,
+  { messageBox, locale }: Pick<DesktopRuntime, 'messageBox' | 'locale'>,
+): Promise<boolean> {
+  const { notStarting, stay, goBack } = TEXT[dialogLanguage(locale)]
+  const [message, detail] = notStarting
+  const button = await messageBox({
+    type: 'warning',
+    title: TITLE,
+    message,
+    detail: detail.replace('{path}', () => target_root).replace('{old}', () => source_root),
+    buttons: [stay, goBack],
+    defaultId: 0,
+    cancelId: 0,
+  })
+  return button === 1
+}
 
 interface Dependencies extends Pick<DesktopRuntime, 'messageBox' | 'chooseFolder' | 'locale'> {
   files: DataLocationFiles

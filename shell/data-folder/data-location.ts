@@ -126,7 +126,7 @@ export interface MoveJournal {
   new_root_id: string
   manifest_backup: ManifestSnapshot | null
   migrator_pid: number | null
-  /** The operator has worked on the new folder, so nothing may take it back any more; only its index is still to do. */
+  /** The operator may have worked on the new folder, so it is never deleted any more; only its index is still to do. */
   in_use?: boolean
   created_at: string
 }

@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, renameSync, rmdirSync } from 'node:fs'
-import { setTimeout as pause } from 'node:timers/promises'
 import type { DataMigrationErrorCode, DataMigrationProgress, JsonRecord } from '../../contract/webui'
 import { samePath } from '../system/compare-paths'
 import { messageOf } from '../system/error-text'
-import { TRANSIENT_FS_ERRORS } from '../system/replace-file'
+import { retryWhileHeld } from '../system/while-held'
 import {
   type DataLocationFiles,
   finalizeMigration,
@@ -22,9 +21,6 @@ import type { DataMigratorProcess } from './data-migrator-process'
 import { keepNewFolder, type RolledBack, rollbackMigration } from './interrupted-migration'
 import { type Accepted, preflightMigration, type Refused } from './migration-preflight'
 import type { OldRootCleaner } from './old-root-cleaner'
-
-const RENAME_ATTEMPTS = 10
-const RENAME_DELAY_MS = 500
 
 type Progress = (progress: DataMigrationProgress) => void
 
@@ -44,21 +40,6 @@ interface Context extends Pick<DataMigratorProcess, 'measureSource' | 'runMigrat
   applyDataRoot: (dataRoot: string) => void
   rebuildIndex: () => Promise<{ ok: true } | { ok: false; error: string }>
   log: (message: string) => void
-}
-
-/** A virus scanner or an indexer may still hold a file of the new folder. */
-async function renameWithRetry(from: string, to: string, log: Context['log']) {
-  for (let attempt = 1; ; attempt += 1) {
-    try {
-      renameSync(from, to)
-      return
-    } catch (error) {
-      const { code = '' } = error as NodeJS.ErrnoException
-      if (!TRANSIENT_FS_ERRORS.includes(code) || attempt >= RENAME_ATTEMPTS) throw error
-      log(`rename refused attempt=${attempt} code=${code}`)
-      await pause(RENAME_DELAY_MS)
-    }
-  }
 }
 
 /**
@@ -117,11 +98,15 @@ export function createDataMigrator(context: Context) {
     return { ok: false, code, detail: { ...detail, ...restarted } }
   }
 
-  async function switchTo({ staging_root, target_root, source_root, source_root_id, new_root_id }: MoveJournal) {
+  function switchTo({ staging_root, target_root, source_root, source_root_id, new_root_id }: MoveJournal) {
     writeMarker(staging_root, new_root_id)
     // Only an empty folder can be removed this way; one that has been filled meanwhile stops the move.
     if (existsSync(target_root)) rmdirSync(target_root)
-    await renameWithRetry(staging_root, target_root, log)
+    retryWhileHeld(() => renameSync(staging_root, target_root), {
+      attempts: 10,
+      delayMs: 100,
+      refused: (attempt, code) => log(`rename refused attempt=${attempt} code=${code}`),
+    })
     const move = { sourceRoot: source_root, destinationRoot: target_root, rootId: new_root_id }
     recordZoneMigration(files.manifestPath, move)
     writeDataLocation(files.locationPath, {
@@ -166,7 +151,7 @@ export function createDataMigrator(context: Context) {
     report({ phase: 'switching' })
     write({ phase: 'switching' })
     try {
-      await switchTo(journal)
+      switchTo(journal)
     } catch (error) {
       return giveUp(journal, 'switch_failed', { error: messageOf(error) })
     }

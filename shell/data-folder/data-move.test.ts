@@ -25,7 +25,7 @@ type Rebuilt = { ok: true } | { ok: false; error: string }
 const rebuilt = async (): Promise<Rebuilt> => ({ ok: true })
 
 /** One start of the shell's data side on real folders and with the real copying program; only the backend is played. */
-async function start(folder: string, { ready = true, rebuild = rebuilt, answers = {} } = {}) {
+async function start(folder: string, { ready = true, rebuild = rebuilt, answers = {}, dies = false } = {}) {
   const bases = { appDataRoot: join(folder, 'roaming'), localDataRoot: join(folder, 'local') }
   const storage = openStorage({ layout: resolveStorageLayout(bases), dataLocationManaged: true, env: {} })
   const runtime = createFakeRuntime()
@@ -64,7 +64,8 @@ async function start(folder: string, { ready = true, rebuild = rebuilt, answers 
     log: (message) => log.push(message),
   })
   const confirmed = await data.prepareDataLocationAtStartup()
-  if (confirmed) data.startDataLocationBackgroundWork({ ready })
+  // A shell can die in the instant in which its backend is there.
+  if (confirmed && !dies) data.startDataLocationBackgroundWork({ ready })
 
   const place = (...path: string[]) => join(folder, ...path)
   const local = (name: string) => join(storage.layout.manifestPath, '..', name)
@@ -147,7 +148,9 @@ function cutPower(changes: number) {
   }
 }
 
-test('a move that is cut short at any step leaves all data in one place, and the next start goes on with it', async () => {
+const noIndex = async (): Promise<Rebuilt> => ({ ok: false, error: 'no index' })
+
+test('a move that is cut short at any step leaves all data in one place, and what is made afterwards stays', async () => {
   const outcomes = new Set<string>()
   for (let changes = 0; ; changes += 1) {
     const { folder, first } = await install()
@@ -158,10 +161,17 @@ test('a move that is cut short at any step leaves all data in one place, and the
     const cut = power.happened()
     power.restore()
 
-    const next = await start(folder)
-    await next.settled()
-    expectWhole(next)
-    outcomes.add(next.root() === target ? 'moved' : 'stayed')
+    const next = await start(folder, { dies: true })
+    const made = join(next.root(), 'datasets/made-since')
+    writeFileSync(made, 'new')
+    await start(folder, { ready: false })
+    const later = await start(folder, { rebuild: noIndex })
+    await vi.waitFor(() => expect(later.data.isMoving()).toBe(false))
+    const last = await start(folder)
+    await last.settled()
+    expectWhole(last)
+    expect(readFileSync(made, 'utf8')).toBe('new')
+    outcomes.add(last.root() === target ? 'moved' : 'stayed')
     rmSync(folder, { recursive: true })
     if (!cut) break
   }
@@ -206,7 +216,6 @@ async function interruptedAfterSwitch() {
   })
   return { folder, old: first.root(), moved: join(folder, 'disk/Vantorel Robotics') }
 }
-const noIndex = async (): Promise<Rebuilt> => ({ ok: false, error: 'no index' })
 
 test('what was made on the new folder stays when its index cannot be rebuilt, and each start tries again', async () => {
   const { folder, old, moved } = await interruptedAfterSwitch()
@@ -228,6 +237,48 @@ test('what was made on the new folder stays when its index cannot be rebuilt, an
   expect([readFileSync(join(moved, 'datasets/made-since'), 'utf8'), existsSync(old)]).toEqual(['new', false])
   expectWhole(last)
 })
+
+test('where no backend starts any more, the operator can go back to the old folder, and the new one is kept', async () => {
+  const { folder, old, moved } = await interruptedAfterSwitch()
+  await start(folder, { dies: true })
+  writeFileSync(join(moved, 'datasets/made-since'), 'new')
+  const back = await start(folder, { ready: false, answers: { messageBox: [1] } })
+  await vi.waitFor(() => expect(back.backendRoots).toEqual([old]))
+  const last = await start(folder)
+  await last.settled()
+  expect([last.root(), last.manifest().zone_migrations]).toEqual([old, []])
+  expect(readFileSync(join(moved, 'datasets/made-since'), 'utf8')).toBe('new')
+})
+
+test.each(['with the shell off', 'during the move'])(
+  'a move is not undone when the old disk is gone: %s',
+  async (when) => {
+    const { folder, first } = await install()
+    const [old, moved] = [first.root(), join(folder, 'disk/Vantorel Robotics')]
+    const unplug = () => fs.renameSync(old, join(folder, 'unplugged'))
+    if (when === 'during the move') {
+      const rebuild = () => {
+        unplug()
+        return noIndex()
+      }
+      const later = await start(folder, { rebuild })
+      expect(await later.move(join(folder, 'disk'))).toMatchObject({ code: 'rebuild_failed', currentRoot: moved })
+    } else {
+      await new Promise<void>((resolve) => {
+        void start(folder, { rebuild: () => new Promise(() => resolve()) }).then(({ move }) =>
+          move(join(folder, 'disk')),
+        )
+      })
+      unplug()
+      const failed = await start(folder, { ready: false })
+      await vi.waitFor(() => expect(failed.backendRoots).toEqual([moved]))
+    }
+    const last = await start(folder)
+    await last.settled()
+    expectWhole(last)
+    expect(last.root()).toBe(moved)
+  },
+)
 
 test('a move that a full disk keeps from being undone is final', async () => {
   const { folder, first } = await install()

@@ -88,7 +88,7 @@ async function ensureMigratorStopped({ migrator_pid, staging_root }: MoveJournal
   return false
 }
 
-/** From here on the operator works on the new folder: it is never deleted, whatever is still to do or goes wrong. */
+/** From here on the operator may work on the new folder: it is never deleted, whatever is still to do or goes wrong. */
 export function keepNewFolder(files: DataLocationFiles, journal: MoveJournal, log: Log) {
   try {
     writeJournal(files.journalPath, { ...journal, in_use: true })
@@ -104,10 +104,15 @@ const names = (location: ReturnType<typeof readDataLocation>['value'], root: str
 
 /**
  * Undoes a move. In this order it can be cut short anywhere and run again with the same result. Throws only when a
- * record cannot be written.
+ * record cannot be written. A new folder that has been in use is left as it is.
  */
 export async function rollbackMigration(files: DataLocationFiles, journal: MoveJournal, log: Log): Promise<RolledBack> {
   const { source_root, source_root_id, target_root, staging_root, new_root_id } = journal
+  if (readMarker(source_root).rootId !== source_root_id) {
+    // Its disk may be gone for good, and the copy is all that is left.
+    log(`move is not undone, the old folder is not there migration=${journal.migration_id} path=${source_root}`)
+    return { action: 'rolled_back', complete: false }
+  }
   const location = readDataLocation(files.locationPath)
   if (location.status !== 'ok' || names(location.value, target_root, new_root_id)) {
     writeDataLocation(files.locationPath, { dataRoot: source_root, rootId: source_root_id, pendingCleanup: null })
@@ -128,7 +133,8 @@ export async function rollbackMigration(files: DataLocationFiles, journal: MoveJ
     if (existsSync(staging_root)) await remove(staging_root)
     // Without the marker of this move the folder is somebody else's.
     const ours = existsSync(target_root) && readMarker(target_root).rootId === new_root_id
-    if (ours && !pathsOverlap(realPlace(target_root), realPlace(source_root))) await remove(target_root)
+    if (ours && !journal.in_use && !pathsOverlap(realPlace(target_root), realPlace(source_root)))
+      await remove(target_root)
   }
   if (complete) {
     finalizeMigration(files)
@@ -151,11 +157,12 @@ export async function recoverInterruptedMigration(files: DataLocationFiles, log:
     log(`数据迁移恢复：迁移日志损坏，已移到一边并按 data-location.json 继续 path=${aside}`)
     return { action: 'discarded_invalid_journal' }
   }
-  if (names(readDataLocation(files.locationPath).value, journal.target_root, journal.new_root_id)) {
+  const location = readDataLocation(files.locationPath).value
+  if (names(location, journal.target_root, journal.new_root_id)) {
     log(`数据迁移恢复：切换已完成，用新目录启动并补做重建索引 migration=${journal.migration_id}`)
     return { action: 'resume_switched', journal }
   }
-  if (journal.in_use) {
+  if (journal.in_use && !names(location, journal.source_root, journal.source_root_id)) {
     log(`move is over, the operator has chosen another folder since migration=${journal.migration_id}`)
     finalizeMigration(files)
     return { action: 'none' }

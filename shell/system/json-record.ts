@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { JsonRecord } from '../../contract/webui'
 import { messageOf } from './error-text'
+import { retryWhileHeld } from './while-held'
 
 export const isRecord = (value: unknown): value is JsonRecord =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -19,7 +20,9 @@ export function parseJson(text: string): unknown {
 
 /** Fails for a file that is missing or damaged. Editors on Windows put a mark before the text. */
 export function readJson(path: string): unknown {
-  return JSON.parse(readFileSync(path, 'utf8').replace(/^\uFEFF/, ''))
+  // A file that another program holds for a moment is not damaged.
+  const text = retryWhileHeld(() => readFileSync(path, 'utf8'), { codes: ['EBUSY'] })
+  return JSON.parse(text.replace(/^\uFEFF/, ''))
 }
 
 export type Read<Value> =

@@ -1,23 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-
-/** What a virus scanner or an indexer causes on Windows by holding a fresh file for a moment. */
-export const TRANSIENT_FS_ERRORS = ['EPERM', 'EBUSY', 'EACCES']
-
-/** Waits in place between its attempts: who writes a record must not go on before it is on the disk. */
-function renameDurably(from: string, to: string, { attempts = 5, delayMs = 150 }) {
-  for (let attempt = 1; ; attempt += 1) {
-    try {
-      renameSync(from, to)
-      return
-    } catch (error) {
-      const { code = '' } = error as NodeJS.ErrnoException
-      if (!TRANSIENT_FS_ERRORS.includes(code) || attempt >= attempts) throw error
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, delayMs * attempt)
-    }
-  }
-}
+import { retryWhileHeld } from './while-held'
 
 /**
  * Readers see the whole old file or the whole new one, also after a crash or on a full disk. Only this user may read
@@ -38,7 +22,7 @@ export function replaceFile(
     fsyncSync(file)
     closeSync(file)
     file = null
-    renameDurably(temporary, path, retry)
+    retryWhileHeld(() => renameSync(temporary, path), retry)
   } finally {
     if (file !== null) closeSync(file)
     rmSync(temporary, { force: true })

@@ -16,17 +16,22 @@ const PREFLIGHT = { ok: true, target: THERE, currentRoot: HERE, dataBytes: 8 * G
 let push: (news: object) => void
 let move: ReturnType<typeof later>
 let dataRoot: string
+let migrating: boolean
 let choice: object
 
 beforeEach(() => {
   setLanguage('en')
   dataRoot = HERE
+  migrating = false
   choice = PREFLIGHT
   move = later()
   vi.stubGlobal('webui', {
-    getDataLocation: async () => ({ platform: 'win32', dataRoot, canChange: true }),
+    getDataLocation: async () => ({ platform: 'win32', dataRoot, canChange: true, migrating }),
     chooseDataMigrationTarget: async () => choice,
-    startDataMigration: () => move.answer,
+    startDataMigration() {
+      migrating = true
+      return move.answer
+    },
     onDataMigrationProgress(callback: typeof push) {
       push = callback
       return () => {}
@@ -71,6 +76,20 @@ test('a move that fails after the backend has restarted the screen is still told
   await rerender(<Screen open={false} />)
   move.give({ ok: false, code: 'start_failed', detail: { backendReady: false } })
   await expect.element(page.getByText('The local service failed to start from the new folder.')).toBeVisible()
+})
+
+test.each([
+  { now: HERE, text: 'Your data is still in the original folder' },
+  { now: THERE, text: 'Data has been moved to D:' },
+  { now: '', text: 'It isn’t known which folder' },
+])('without an answer to the move the shell is asked where the data is: "$now"', async ({ now, text }) => {
+  await render(<Screen />)
+  await press('Change folder')
+  await press('Start moving')
+  await expect.element(dialog).toHaveTextContent('Moving data')
+  dataRoot = now
+  migrating = false
+  await expect.element(dialog, { timeout: 10_000 }).toHaveTextContent(text)
 })
 
 test('a folder too deep for Windows offers to lift the limit only where it would help', async () => {

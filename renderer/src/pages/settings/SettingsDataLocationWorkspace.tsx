@@ -8,13 +8,13 @@ import {
   dataMigrationErrorMessage,
   dataMigrationFailureText,
   migrationLinkFailureLikelyDeep,
-  parseDataLocationSnapshot,
   parseDataMigrationPreflight,
   parseDataMigrationProgress,
-  parseDataMigrationResult,
 } from './dataLocationViewModel'
+import { moveData, readDataLocation } from './moveData'
 import { SettingsDataLocationSection } from './SettingsDataLocationSection'
 
+const LOOK_MS = 2000
 const IDLE: DataLocationFlow = { step: 'idle' }
 
 /** Shows where the local data lies, and moves it elsewhere. The shell does the work and holds the truth. */
@@ -28,12 +28,19 @@ export function SettingsDataLocationWorkspace() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: after a move the data may lie elsewhere.
   useEffect(() => {
     let current = true
-    const show = (answer: unknown) => current && setSnapshot(parseDataLocationSnapshot(answer))
-    Promise.resolve(window.webui?.getDataLocation?.()).then(show, () => show(null))
+    void readDataLocation().then((answer) => current && setSnapshot(answer))
     return () => {
       current = false
     }
   }, [moves])
+
+  // One that an earlier screen began, or the shell itself, tells this one nothing of its end.
+  const movesElsewhere = flow.step === 'idle' && snapshot?.migrating === true
+  useEffect(() => {
+    if (!movesElsewhere) return
+    const timer = setInterval(() => setMoves((count) => count + 1), LOOK_MS)
+    return () => clearInterval(timer)
+  }, [movesElsewhere])
 
   // From the beginning, so that the first news of a move are not lost.
   useEffect(
@@ -67,19 +74,16 @@ export function SettingsDataLocationWorkspace() {
   }
 
   async function start() {
-    const move = window.webui?.startDataMigration
-    if (!move || flow.step !== 'confirm') return
+    if (!window.webui?.startDataMigration || flow.step !== 'confirm') return
     const { preflight } = flow
     setFlow({ step: 'running', preflight, progress: null })
-    const answer = await move({ target: preflight.target }).catch(() => null)
-    const result = parseDataMigrationResult(answer)
+    const result = await moveData(preflight.target)
     if (!shown.current) {
       if (result.ok) pushToast(t('settings.dataLocation.result.success', { path: result.dataRoot }))
       else pushErrorToast(dataMigrationFailureText(result, preflight.currentRoot, t))
       return
     }
     setFlow({ step: 'finished', preflight, result })
-    setMoves((count) => count + 1)
   }
 
   if (!snapshot) return null
@@ -89,7 +93,11 @@ export function SettingsDataLocationWorkspace() {
       flow={flow}
       onChoose={choose}
       onStart={start}
-      onClose={() => setFlow(IDLE)}
+      onClose={() => {
+        setFlow(IDLE)
+        // Not before: without an answer nothing is shown, and the outcome would go with it.
+        setMoves((count) => count + 1)
+      }}
     />
   )
 }

@@ -199,8 +199,9 @@ export function parseDataMigrationResult(raw: unknown): DataMigrationResult {
 
 /** Where the data is after a failed move, and whether the operator can go on. */
 function dataMigrationFailureFollowUp({ detail, dataRoot }: DataMigrationResult, originalRoot: string, t: Translator) {
+  if (!dataRoot) return t('settings.dataLocation.result.unknown')
   const restart = detail.backendReady === false
-  return dataRoot && dataRoot !== originalRoot
+  return dataRoot !== originalRoot
     ? t(`settings.dataLocation.result.${restart ? 'restartRequiredNew' : 'keptNew'}`, { path: dataRoot })
     : t(`settings.dataLocation.result.${restart ? 'restartRequired' : 'keptOld'}`)
 }

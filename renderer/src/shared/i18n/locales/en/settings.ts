@@ -219,6 +219,8 @@ export const settings = {
   'settings.dataLocation.result.success':
     'Data has been moved to {path}. The old folder will be cleaned up in the background.',
   'settings.dataLocation.result.successTitle': 'Move complete',
+  'settings.dataLocation.result.unknown':
+    'It isn’t known which folder your data is in now. Restart the app and look here again before you move anything.',
   'settings.dataLocation.task.action': 'Action recording or playback',
   'settings.dataLocation.task.calibration': 'Calibration',
   'settings.dataLocation.task.camera_inference': 'Camera inference',

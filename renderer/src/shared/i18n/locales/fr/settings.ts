@@ -231,6 +231,8 @@ export const settings = {
   'settings.dataLocation.result.success':
     'Les données ont été déplacées vers {path}. L’ancien dossier sera supprimé en arrière-plan.',
   'settings.dataLocation.result.successTitle': 'Déplacement terminé',
+  'settings.dataLocation.result.unknown':
+    'On ne sait pas dans quel dossier se trouvent vos données. Redémarrez l’application et revenez vérifier ici avant tout autre déplacement.',
   'settings.dataLocation.task.action': 'Enregistrement ou rejeu d’une action',
   'settings.dataLocation.task.calibration': 'Calibration',
   'settings.dataLocation.task.camera_inference': 'Inférence par caméra',

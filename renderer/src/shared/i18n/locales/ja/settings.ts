@@ -225,6 +225,8 @@ export const settings = {
   'settings.dataLocation.result.success':
     'データを {path} に移動しました。古いフォルダーはバックグラウンドで削除されます。',
   'settings.dataLocation.result.successTitle': '移動完了',
+  'settings.dataLocation.result.unknown':
+    'データが現在どのフォルダーにあるか確認できません。アプリを再起動し、次に移動する前にここで確認してください。',
   'settings.dataLocation.task.action': 'アクションの記録または再生',
   'settings.dataLocation.task.calibration': 'キャリブレーション',
   'settings.dataLocation.task.camera_inference': 'カメラ推論',

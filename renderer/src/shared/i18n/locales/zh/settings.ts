@@ -188,6 +188,8 @@ export const settings = {
   'settings.dataLocation.result.restartRequiredNew': '本地服务未能正常启动，请重启应用。你的数据现在位于 {path}。',
   'settings.dataLocation.result.success': '数据已迁移到 {path}。旧文件夹将在后台清理。',
   'settings.dataLocation.result.successTitle': '迁移完成',
+  'settings.dataLocation.result.unknown':
+    '目前无法确认你的数据在哪个文件夹中。请重启应用，并在再次迁移前回到这里查看。',
   'settings.dataLocation.task.action': '动作录制或回放',
   'settings.dataLocation.task.calibration': '校准',
   'settings.dataLocation.task.camera_inference': '摄像头推理',
