@@ -422,7 +422,9 @@ export function createApplication({
       openRequested: (url) => void externalNavigation.open(url),
     },
     onClose: shutdown.handleWindowClose,
-    onReload: quitGuard.handleReload,
+    onReload(event) {
+      if (!dataLocation.blockReloadDuringDataMigration(event)) quitGuard.handleReload(event)
+    },
     holdsArms: quitGuard.isActive,
     isQuitting,
     log,

@@ -81,6 +81,8 @@ export function createDataFolder(dependencies: Dependencies) {
   let migrator: DataMigrator | null = null
   /** The only folder that a page can have the data moved to: the shell has worked it out and checked it itself. */
   let lastChosenMigrationTarget: string | null = null
+  /** A page shows the move and keeps the operator from anything else meanwhile. */
+  let pageFollows = false
 
   const files = () => dataLocationFiles(layout())
 
@@ -127,14 +129,23 @@ export function createDataFolder(dependencies: Dependencies) {
 
   /** A page keeps the backend's state from before, so that the screen which shows the move stays open. */
   async function whileFrozen<Result>(work: () => Promise<Result>): Promise<Result> {
+    pageFollows = true
     status.freezeRendererBackendStatus(status.backendReadyStatus())
     try {
       return await work()
     } finally {
+      pageFollows = false
       dependencies.moveEnded()
       status.freezeRendererBackendStatus(null)
       status.notifyBackendStartupStatus()
     }
+  }
+
+  function refuse(event: Preventable): true {
+    event.prevent()
+    logDataMigration('quit or reload refused while the data folder moves')
+    dependencies.mainWindow()?.push('onQuitBlocked', { reason: 'data_migration', attempt: 1, forceNext: false })
+    return true
   }
 
   async function confirmDataRoot(): Promise<ConfirmedRoot | null> {
@@ -247,13 +258,10 @@ export function createDataFolder(dependencies: Dependencies) {
     },
 
     /** A quit would tear a running move apart. True when it was refused. */
-    blockQuitDuringDataMigration(event: Preventable): boolean {
-      if (!isMoving()) return false
-      event.prevent()
-      logDataMigration('quit refused while the data folder moves')
-      dependencies.mainWindow()?.push('onQuitBlocked', { reason: 'data_migration', attempt: 1, forceNext: false })
-      return true
-    },
+    blockQuitDuringDataMigration: (event: Preventable) => isMoving() && refuse(event),
+
+    /** A new page would let the operator work on a folder that a failed move deletes. True when it was refused. */
+    blockReloadDuringDataMigration: (event: Preventable) => pageFollows && refuse(event),
 
     getDataLocation: dataLocationSnapshot,
 

@@ -388,7 +388,9 @@ test('in the running application a move keeps the page, refuses a quit and ends 
   const moving = onRequest('startDataMigration', { target })
   expect(await onRequest('getDataLocation', undefined)).toMatchObject({ migrating: true, canChange: true })
   shell.runtime.quit()
-  shell.runtime.quit()
+  const prevent = vi.fn()
+  shell.window().fire('reload', { prevent })
+  expect(prevent).toHaveBeenCalled()
   expect(await onRequest('executeStoragePlan', { planId: 'plan' })).toMatchObject({ ok: false })
   expect(await moving).toEqual({ ok: true, dataRoot: target })
 

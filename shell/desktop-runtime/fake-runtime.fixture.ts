@@ -74,7 +74,10 @@ export class FakeWindow implements ShellWindow {
     this.events.on(event, listener as (...details: unknown[]) => void)
   }
 
-  fire(event: 'load-started' | 'load-finished' | 'load-failed' | 'renderer-gone' | 'console', ...details: unknown[]) {
+  fire(
+    event: 'load-started' | 'load-finished' | 'load-failed' | 'renderer-gone' | 'console' | 'reload',
+    ...details: unknown[]
+  ) {
     this.events.emit(event, ...details)
   }
 }

@@ -59,6 +59,8 @@ test('a move is confirmed, followed and told of, and the new folder shows', asyn
   await press('Start moving')
   push({ phase: 'copying', bytes_done: 2 * GIB, bytes_total: 8 * GIB })
   await expect.element(dialog).toHaveTextContent('Copying data · 25% · 2.0 GB / 8.0 GB')
+  window.location.hash = '#/elsewhere'
+  expect(window.location.hash).not.toBe('#/elsewhere')
   push({ phase: 'starting' })
   await expect.element(dialog).toHaveTextContent('Starting the local service · 25%')
   dataRoot = THERE

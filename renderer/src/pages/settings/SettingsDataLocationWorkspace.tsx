@@ -53,6 +53,15 @@ export function SettingsDataLocationWorkspace() {
     [],
   )
 
+  // The dialog holds the pointer and the keyboard, but not the mouse's button for going back.
+  const moving = flow.step === 'running'
+  useEffect(() => {
+    if (!moving) return
+    const stay = (event: Event) => event.preventDefault()
+    window.navigation?.addEventListener('navigate', stay)
+    return () => window.navigation?.removeEventListener('navigate', stay)
+  }, [moving])
+
   async function choose() {
     const ask = window.webui?.chooseDataMigrationTarget
     if (!ask) return
