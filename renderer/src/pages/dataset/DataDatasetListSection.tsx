@@ -17,8 +17,8 @@ interface DatasetCardHandlers {
 }
 
 interface DataDatasetListSectionProps extends DatasetCardHandlers {
-  /** What is on its way into the list. */
-  arriving: ReactNode
+  /** What stands above the cards. */
+  notices: ReactNode
   cards: readonly DataDatasetCardViewModel[]
   busy: boolean
   canMerge: boolean
@@ -31,7 +31,7 @@ interface DataDatasetListSectionProps extends DatasetCardHandlers {
 const FIRST_CARDS = 40
 
 export function DataDatasetListSection(props: DataDatasetListSectionProps) {
-  const { arriving, cards, busy, canMerge, onCollect, onImportHf, onOpenMerge, ...handlers } = props
+  const { notices, cards, busy, canMerge, onCollect, onImportHf, onOpenMerge, ...handlers } = props
   const t = useT()
   // Of a long list, what is out of sight gets its controls after the first picture.
   const isComplete = useDeferredValue(true, false)
@@ -57,7 +57,7 @@ export function DataDatasetListSection(props: DataDatasetListSectionProps) {
           {t('data.merge.submit')}
         </Button>
       </header>
-      {arriving}
+      {notices}
       {cards.length === 0 ? (
         <PanelCard className="datasets__empty">
           <EmptyState title={t('data.empty.datasets')} message={t('data.empty.datasetsBody')} />

@@ -6,6 +6,7 @@ import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import type { InlineEditSaveResult } from '../../shared/kit/InlineEditableValue'
+import { ErrorNotice } from '../../shared/kit/layout'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { inlineNameConflictMessage } from '../../shared/nameEdit'
 import { asRecord } from '../../shared/records/record'
@@ -141,7 +142,12 @@ export function DataPage() {
     return (
       <>
         <DataDatasetListSection
-          arriving={<HubImports jobs={hub.activeImports} />}
+          notices={
+            <>
+              <ErrorNotice error={error} />
+              <HubImports jobs={hub.activeImports} />
+            </>
+          }
           cards={buildDatasetCards(datasets, t)}
           busy={action.busy}
           canMerge={merge.canOpen}

@@ -92,6 +92,10 @@ test('reloads asked for during a load become one, silent only if all are', async
   reads[3]!.fail('busy')
   await third
   await expect.poll(shown).toBe('ready a 3 busy')
+  // What is old on the screen does not stay.
+  await expect.poll(() => reads.length, { timeout: 5000 }).toBe(5)
+  reads[4]!.answer(' 4')
+  await expect.poll(shown).toBe('ready a 4')
 })
 
 test.each([

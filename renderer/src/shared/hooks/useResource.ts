@@ -13,9 +13,15 @@ type LoadedState<Value> =
 export type Resource<Value> = LoadedState<Value> & {
   /** Why the last read failed, for the operator; else empty. */
   error: string
-  /** Reads again; never rejects, and keeps its identity. A silent reload leaves the screen as it is until it is done. */
+  /**
+   * Reads again; never rejects, and keeps its identity. A silent reload leaves the screen as it is until it is done. One
+   * that fails is repeated until the screen is up to date, unless the reading itself is work.
+   */
   reload: (options?: { silent?: boolean }) => Promise<ResourceReloadResult<Value>>
 }
+
+/** What a silent reload could not read is still old on the screen. */
+const RETRY_MS = 3000
 
 interface ResourceOptions {
   /** False where the reading itself is work, such as taking pictures with all cameras. */
@@ -36,7 +42,7 @@ export function useResource<Value>(
   if (inputs !== knownInputs) setKnownInputs(inputs)
   const [shown, show] = useState<Shown<Value>>({ inputs, state: { status: 'idle', data: null }, failure: null })
   const [version, raiseVersion] = useState(0)
-  const [loads] = useState(() => createLoads(raiseVersion, show))
+  const [loads] = useState(() => createLoads(raiseVersion, show, rereads))
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new loader alone is no reason to load.
   useEffect(() => loads.begin(loader, inputs, version), [loads, inputs, version])
@@ -64,7 +70,11 @@ interface Request<Value> {
 }
 
 /** Decides which of several overlapping loads runs, which may reach the screen, and who is told of it. */
-function createLoads<Value>(raiseVersion: (version: number) => void, show: Dispatch<SetStateAction<Shown<Value>>>) {
+function createLoads<Value>(
+  raiseVersion: (version: number) => void,
+  show: Dispatch<SetStateAction<Shown<Value>>>,
+  rereads: boolean,
+) {
   let attached = false
   let latestVersion = 0
   let running: { inputs: DependencyList; version: number } | null = null
@@ -126,6 +136,11 @@ function createLoads<Value>(raiseVersion: (version: number) => void, show: Dispa
 
     if (running !== run) return
     running = null
+    if (rereads && silent && !result.ok && !queued) {
+      setTimeout(() => {
+        if (attached && version === latestVersion) void reload({ silent: true })
+      }, RETRY_MS)
+    }
     if (!queued || !attached) return
     const next = queued
     queued = null
