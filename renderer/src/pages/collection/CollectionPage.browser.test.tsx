@@ -153,6 +153,17 @@ test('a double press changes the phase once, and keys in a field or on a button 
   expect(sent(ADVANCE)).toBe(1)
 })
 
+test('a "next" that also ends the phase after it is told, so that the episode can be taken again', async () => {
+  listed = [RECORDING]
+  answers[ADVANCE] = () => {
+    listed = [{ ...RECORDING, phase_revision: 2, current_episode: 2 }]
+    return {}
+  }
+  await open()
+  await button('Next episode').click()
+  await expect.element(page.getByText('A phase was skipped.')).toBeVisible()
+})
+
 test('keys that belong to the browser or to a dialog command nothing, and after the dialog Escape stops', async () => {
   listed = [{ ...RECORDING, phase: 'rest' }]
   answers[STOP] = { ...RECORDING, status: 'stopping' }

@@ -27,6 +27,17 @@ function currentStage(recording: JsonObject): string {
   return collectionRecordingStatus(recording) === 'stopping' ? 'stopping' : collectionRecordingPhase(recording)
 }
 
+/**
+ * Whether one "next" has led two phases on: it came just when the phase ended by itself, or the browser sent it again
+ * because its connection broke.
+ */
+export function collectionPhaseWasSkipped(before: JsonObject | null, after: JsonObject | null): boolean {
+  if (!before || !after || !collectionRecordingCanRerecord(before)) return false
+  return currentStage(before) === currentStage(after) && episodeNumber(before) !== episodeNumber(after)
+}
+
+const episodeNumber = (recording: JsonObject) => firstOptionalNumber(recording, 'current_episode', 'currentEpisode')
+
 export function collectionRecordingFrameCount(recording: JsonObject): number | null {
   return firstOptionalNumber(recording, 'frame_count', 'frameCount')
 }
@@ -137,7 +148,7 @@ export function buildActiveCollectionRecordingView(recording: JsonObject, now: n
     ),
     guidance: guidance ? t(guidance) : '',
     nextStep: next ? t(next) : '',
-    episode: firstOptionalNumber(recording, 'current_episode', 'currentEpisode') ?? unknown,
+    episode: episodeNumber(recording) ?? unknown,
     episodes:
       firstOptionalNumber(
         recording,

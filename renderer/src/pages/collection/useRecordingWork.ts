@@ -15,10 +15,13 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { parseJson } from '../../shared/records/record'
+import { collectionPhaseWasSkipped } from './activeRecordingViewModel'
 import { createRecordingNews, type RecordingNews } from './recordingNews'
 
 /** How long a phase control may wait for its effect before another one can be sent. */
 const CONTROL_EFFECT_MS = 2000
+/** No phase that the operator has planned is shorter. */
+const SHORTEST_PHASE_MS = 1000
 
 const CONTROLS = {
   advance: { send: api.advanceRecordingPhase, sentKey: 'collection.control.advanceSent' },
@@ -61,11 +64,24 @@ export function useRecordingWork(action: AsyncAction) {
 
   /** Changes the phase. The next control waits for the effect of this one, so that a double press skips nothing. */
   async function control(name: RecordingControl) {
-    const pending = collectionControlPendingFromRecording(news.state().active)
-    if (!pending || controlUnderWay.current) return
-    const { send, sentKey } = CONTROLS[name]
+    const before = news.state().active
+    if (!collectionRecordingId(before) || controlUnderWay.current) return
     controlUnderWay.current = true
     setControlling(true)
+    const sentAt = performance.now()
+    await changePhase(name)
+    if (performance.now() - sentAt < SHORTEST_PHASE_MS && collectionPhaseWasSkipped(before, news.state().active)) {
+      // An episode has begun before all was put back, or was saved with nothing in it.
+      action.setError(t('collection.control.skipped'))
+    }
+    controlUnderWay.current = false
+    setControlling(false)
+  }
+
+  async function changePhase(name: RecordingControl) {
+    const pending = collectionControlPendingFromRecording(news.state().active)
+    if (!pending) return
+    const { send, sentKey } = CONTROLS[name]
     const hasEffect = () => !collectionControlPendingActive(pending, news.state().active)
     const change = () =>
       writeOrSee(
@@ -78,8 +94,6 @@ export function useRecordingWork(action: AsyncAction) {
     const sent = await action.run(change, t(sentKey))
     void news.look()
     if (sent) await news.until(hasEffect, CONTROL_EFFECT_MS)
-    controlUnderWay.current = false
-    setControlling(false)
   }
 
   return {

@@ -3,6 +3,7 @@ export const collection = {
   'collection.alert.started': 'Recording started',
   'collection.control.advanceSent': 'Phase change sent',
   'collection.control.rerecordSent': 'Re-record sent',
+  'collection.control.skipped': 'A phase was skipped. If the episode is not complete, record it again.',
   'collection.dampedHold.body':
     'The collection subprocess stopped trajectory following and is holding the arm in pure damping. Guide the arm home by hand, then release motor torque.',
   'collection.dampedHold.confirm': 'Arm is home, confirm release',

@@ -3,6 +3,7 @@ export const collection = {
   'collection.alert.started': 'Enregistrement démarré',
   'collection.control.advanceSent': 'Changement de phase envoyé',
   'collection.control.rerecordSent': 'Commande de réenregistrement envoyée',
+  'collection.control.skipped': 'Une phase a été sautée. Si l’épisode est incomplet, réenregistrez-le.',
   'collection.dampedHold.body':
     'La collecte ne suit plus la trajectoire ; seul l’amortissement des moteurs retient encore le bras. Ramenez-le à la main à sa position d’origine, puis libérez les moteurs.',
   'collection.dampedHold.confirm': 'Bras à l’origine, libérer',

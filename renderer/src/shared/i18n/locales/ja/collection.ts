@@ -3,6 +3,7 @@ export const collection = {
   'collection.alert.started': '記録を開始しました',
   'collection.control.advanceSent': '段階の切り替え指令を送信しました',
   'collection.control.rerecordSent': '再記録の指令を送信しました',
+  'collection.control.skipped': '段階が 1 つ飛ばされました。エピソードが不完全な場合は、再記録してください。',
   'collection.dampedHold.body':
     'データ収集の軌道追従を停止し、アームをダンピングのみで保持しています。アームを手で動かしてホーム位置に戻してから、モーターのトルクを解除してください。',
   'collection.dampedHold.confirm': 'ホーム位置に戻したのでトルクを解除',

@@ -3,6 +3,7 @@ export const collection = {
   'collection.alert.started': '录制已开始',
   'collection.control.advanceSent': '阶段切换指令已发送',
   'collection.control.rerecordSent': '重新录制指令已发送',
+  'collection.control.skipped': '有一个阶段被跳过。如果该片段不完整，请重新录制。',
   'collection.dampedHold.body':
     '采集已停止跟随轨迹，机械臂正处于纯阻尼保持状态。请先用手引导机械臂归位，再释放电机力矩。',
   'collection.dampedHold.confirm': '机械臂已归位，确认释放',
