@@ -170,6 +170,35 @@ test('a start whose answer got lost counts as running as soon as the backend tel
   await expect.element(button('Stop teleop')).toBeVisible()
 })
 
+test('a start that takes effect after its answer got lost is seen, and stopped when that was asked for', async () => {
+  answers['POST /api/setup/session-zero/start'] = { session_zero_id: 'z1', status: 'skipped' }
+  answers['POST /api/setup/verify-motion/start'] = nobodyThere
+  answers['POST /api/setup/verify-motion/stop-active'] = { performed: false, session: null }
+  answers['POST /api/setup/verify-motion/v1/stop'] = { ...MOVING, status: 'stopped', phase: 'stopped' }
+  const { changes } = await openTeleop()
+  await button('Start teleop').click()
+  await button('Stop teleop').click()
+  await expect.poll(() => commands(changes)).toContain('POST /api/setup/verify-motion/stop-active')
+  answers['GET /api/setup/verify-motion/active'] = MOVING
+  await expect.poll(() => commands(changes), { timeout: 4000 }).toContain('POST /api/setup/verify-motion/v1/stop')
+})
+
+test('work that the backend tells of does not wait for the late answer to its start', async () => {
+  answers['GET /api/setup'] = { robot_type: 'so101_follower', readiness: { ...READY, calibration: false } }
+  const start = later()
+  const waiting = { ...SCANNING, mode: 'manual', phase: 'leader_center', status: 'awaiting_next' }
+  answers['POST /api/calibration/start'] = () => {
+    answers['GET /api/calibration/active'] = { job: waiting }
+    answers['GET /api/calibration/c1'] = waiting
+    return start.answer
+  }
+  await open()
+  await button(/Calibration/).click()
+  await page.getByRole('checkbox').click()
+  await button('Start calibration').click()
+  await expect.element(button('Confirm and continue'), { timeout: 4000 }).toBeEnabled()
+})
+
 test('zero positions that are confirmed after the operator has cancelled do not set the arms in motion', async () => {
   const waiting = { session_zero_id: 'z1', status: 'waiting_confirmation' }
   answers['POST /api/setup/session-zero/start'] = waiting

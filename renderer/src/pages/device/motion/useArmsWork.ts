@@ -1,11 +1,16 @@
 import { useEffect, useRef, useState } from 'react'
-import { type ErrorNoticeData, isAbortError } from '../../../shared/api'
+import { ApiError, type ErrorNoticeData, isAbortError } from '../../../shared/api'
 import { delay } from '../../../shared/api/delay'
-import { writeOrSee } from '../../../shared/api/writeOrFind'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../../shared/arms/activeTaskNavigation'
 import { confirmedInTime, untilAtRest } from '../../../shared/arms/armStop'
 import { deviceHasArms } from '../../../shared/arms/armsQuestion'
-import { CALIBRATION, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from '../../../shared/arms/deviceTasks'
+import {
+  CALIBRATION,
+  GRAVITY_COMPENSATION,
+  SESSION_ZERO,
+  TELEOP_TEST,
+  taskIsEnding,
+} from '../../../shared/arms/deviceTasks'
 import {
   currentDeviceTasks,
   type DeviceNavigationReason,
@@ -25,6 +30,10 @@ const HOLDERS = {
   'device-calibration': 'calibration',
   'device-teleop': 'motion',
 } as const satisfies Record<DeviceNavigationReason, keyof DeviceTaskRecords>
+
+const LOOK_INTERVAL_MS = 1000
+/** How long a start without an answer may still take effect. */
+const LOST_START_MS = 10_000
 
 interface ArmsWorkOptions {
   action: AsyncAction
@@ -88,23 +97,62 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
 
   /** Starts work with the arms, which counts as starting until the backend has told what became of it. */
   async function start(reason: DeviceNavigationReason, work: () => Promise<void>): Promise<AsyncActionResult> {
+    const stopsBefore = stops.current
     setStarts((others) => [...others, reason])
     forgetTrouble()
-    const result = await action.runResult(() => writeOrSee(work, () => isAtWork(reason)))
+    const result = await action.runResult(() => untilBegun(reason, work))
     const known = await untilKnown()
     if (!result.ok) {
       // From here on it stands where the operator looks at the arms. What began all the same was not refused.
       action.setError('')
       if (!known || !deviceHasArms(known)) setRefusal(result.notice)
     }
+    if (known && stops.current !== stopsBefore) void stopLate(known)
     setStarts((others) => others.toSpliced(others.indexOf(reason), 1))
     return result
   }
 
-  /** Work that began without an answer, while the arms were at rest, is the work that was asked for. */
-  async function isAtWork(reason: DeviceNavigationReason) {
+  /**
+   * The arms can move long before the answer is here, or without one. What began while they were at rest is the work that
+   * was asked for.
+   */
+  async function untilBegun(reason: DeviceNavigationReason, work: () => Promise<void>) {
+    let isOpen = true
+    const answer = work()
+      .finally(() => {
+        isOpen = false
+      })
+      .catch(async (error: unknown) => {
+        const isLost = error instanceof ApiError && error.status === null
+        const end = performance.now() + (isLost ? LOST_START_MS : 0)
+        while ((await whatHasArms()) === null) {
+          if (performance.now() >= end) throw error
+          await delay(LOOK_INTERVAL_MS)
+        }
+      })
+    async function look() {
+      while (isOpen) {
+        await delay(LOOK_INTERVAL_MS)
+        if (isOpen && (await whatHasArms()) === reason) return
+      }
+      await answer
+    }
+    await Promise.race([answer, look()])
+  }
+
+  async function whatHasArms() {
     const result = await refresh()
-    return result.ok && deviceNavigationReason(currentDeviceTasks(result.data)) === reason
+    return result.ok ? deviceNavigationReason(currentDeviceTasks(result.data)) : null
+  }
+
+  /** A stop that came before the work had a name may have been there before the work itself. */
+  async function stopLate(known: DevicePageData) {
+    const found = currentDeviceTasks(known)
+    const reason = deviceNavigationReason(found)
+    if (!reason) return
+    const { task, stop } = controls[HOLDERS[reason]]
+    const record = found[HOLDERS[reason]]
+    if (!taskIsEnding(task, record)) await stop(task.idOf(record))
   }
 
   /** What went wrong before says nothing of the arms once the operator has gone on. */

@@ -26,13 +26,18 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
   const startedHere = useRef(new Set<string>())
   // Counted outside the drawing cycle, so that an answer knows whether a newer one has overtaken it.
   const news = useRef(0)
+  const latestId = useRef('')
 
-  const keep = useCallback((next: JsonObject | null) => {
-    news.current++
-    // Before the screen knows: it would drop what waits for the release.
-    if (isHardwareReleasedRuntime(next)) completePendingActiveTaskNavigation()
-    setRecord(next)
-  }, [])
+  const keep = useCallback(
+    (next: JsonObject | null) => {
+      news.current++
+      latestId.current = task.idOf(next)
+      // Before the screen knows: it would drop what waits for the release.
+      if (isHardwareReleasedRuntime(next)) completePendingActiveTaskNavigation()
+      setRecord(next)
+    },
+    [task],
+  )
 
   const tellEnd = useEffectEvent((ended: JsonObject) => onEnd?.(ended))
   useEffect(() => {
@@ -68,6 +73,8 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
     const id = task.idOf(started)
     if (!id) return started
     startedHere.current.add(id)
+    // Seen at work long before this answer, it has been followed, and stopped, by its name.
+    if (latestId.current === id) return started
     keep(started)
     return stops.current === stopsBefore || task.isOver(started) ? started : ((await stop(id)) ?? started)
   }
