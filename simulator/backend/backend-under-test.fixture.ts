@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
+import { interruptArmsWork } from './arms/interruption'
 import { createControl } from './control'
 import { ownCertificate } from './http/certificate'
 import { routes } from './routes'
@@ -81,5 +82,7 @@ export async function startBackend(scenario: ScenarioName = 'established', folde
       return json.result
     },
     pass: (ms: number) => ask('POST /simulator/clock', { advance_ms: ms }),
+    /** As if the backend had ended and begun again. */
+    interrupt: () => store.transact((world) => interruptArmsWork(world, NOW + world.clockAheadMs)),
   }
 }

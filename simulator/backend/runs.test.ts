@@ -25,6 +25,28 @@ test('a run in the cloud needs an account with the price of an hour, and is paid
   expect((await backend.ask(`GET /api/runs/${run_id}/logs`)).bytes.toString()).toMatch(/running\n.*stop requested/)
 })
 
+test('a run waits for its policy while the cloud is not reached, and its machine outlives the backend', async () => {
+  const backend = await startBackend('signed-in')
+  const request = { run_backend: 'cloud_inference', model_id: 'model_blocks_act', hardware_id: 'cloud:rtx-4090' }
+  const run = async () => (await backend.result('GET /api/runs'))[0]
+  const { run_id } = await backend.result('POST /api/runs', request)
+  await backend.pass(10_000)
+  await backend.result('PATCH /simulator/world', { cloudNetwork: 'down' })
+  expect(await run()).toMatchObject({ status: 'reconnecting', connection_health: { status: 'stalled' } })
+  await backend.result('PATCH /simulator/world', { cloudNetwork: 'up' })
+  expect(await run()).toMatchObject({ status: 'running', connection_health: { status: 'ok' } })
+
+  backend.interrupt()
+  await backend.pass(1000)
+  expect(await run()).toMatchObject({ status: 'failed', can_reconnect: true, inference_deployment_status: 'RUNNING' })
+  const credits = async () => (await backend.result('GET /api/account/billing/wallet')).credits_remaining
+  const before = await credits()
+  await backend.pass(3_600_000)
+  await backend.result(`POST /api/runs/${run_id}/stop`)
+  expect((before - (await credits())) / 684.93).toBeCloseTo(240, 0)
+  expect(await run()).toMatchObject({ can_reconnect: false, inference_deployment_status: 'STOPPED' })
+})
+
 test('a model of another arm is refused, and a run and a training do not share this computer', async () => {
   const { ask, pass, result } = await startBackend()
   const run = { run_backend: 'local_inference', model_id: 'model_blocks_act' }

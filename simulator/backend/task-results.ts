@@ -4,7 +4,7 @@ import { failWithoutHardware } from './arms/arms-work'
 import { saveCalibration } from './arms/calibration'
 import { saveDataset } from './arms/recording'
 import { endLostSessions } from './arms/remote-session'
-import { finishRun } from './arms/run'
+import { finishRun, followNetwork } from './arms/run'
 import { finishDownload, finishUpload } from './library/hub'
 import { buildModelArchive } from './library/model-archive'
 import { finishPull, finishTraining } from './library/training'
@@ -29,6 +29,7 @@ const RESULTS: { [Kind in TaskKind]?: (ending: Ending<Kind>) => void } = {
 export function settleTasks(world: World, now: number, archives: Archives) {
   failWithoutHardware(world, now)
   endLostSessions(world, now)
+  followNetwork(world, now)
   settleBilling(world, now)
   for (const task of world.tasks) {
     const status = taskStatus(task, now)

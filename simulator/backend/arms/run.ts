@@ -1,11 +1,14 @@
 import { CLOUD_GPUS, ledgerPrice } from '../account/cloud-gpus'
 import { addRecordedDataset } from '../library/datasets'
 import type { Ending } from '../world/tasks'
-import { changedAt, ENDLESS_MS, phaseIndex, taskStatus } from '../world/tasks'
+import { changedAt, ENDLESS_MS, phaseIndex, taskStatus, tasksOf } from '../world/tasks'
 import type { Phase, Task, World } from '../world/world'
 import { isOver, workStatus } from './arms-work'
 
 export const INTERRUPTED_RUN = 'run.robot_client.exited'
+
+/** The policy in the cloud is not reached, and the arm holds still. */
+const WAITING = 'waiting_for_policy'
 
 const PREPARING = {
   local: [['model_loading', 2500]],
@@ -33,7 +36,8 @@ export function runRecord(task: Task<'run'>, now: number) {
   const { data } = task
   const status = workStatus(task, now)
   const stage = task.phases[phaseIndex(task, now)]!.name
-  const state = status === 'running' && stage !== 'running' ? 'starting' : status
+  const isHeldUp = stage === WAITING
+  const state = status === 'running' && stage !== 'running' ? (isHeldUp ? 'reconnecting' : 'starting') : status
   return {
     run_id: task.id,
     run_backend: data.gpu ? 'cloud_inference' : 'local_inference',
@@ -52,8 +56,10 @@ export function runRecord(task: Task<'run'>, now: number) {
     can_reconnect: canReconnect(task),
     log_path: `simulated/${task.id}.log`,
     robot_client_log_excerpt: runLog(task, now),
-    ...(state === 'running' && {
-      connection_health: { status: 'ok', last_latency_ms: data.gpu ? 48 : 3, watchdog_fails: 0 },
+    ...((state === 'running' || state === 'reconnecting') && {
+      connection_health: isHeldUp
+        ? { status: 'stalled', last_latency_ms: null, watchdog_fails: Math.ceil((now - changedAt(task, now)) / 5000) }
+        : { status: 'ok', last_latency_ms: data.gpu ? 48 : 3, watchdog_fails: 0 },
     }),
     ...(data.gpu && {
       inference_deployment_id: deploymentId(task),
@@ -64,9 +70,30 @@ export function runRecord(task: Task<'run'>, now: number) {
   }
 }
 
-/** A run whose backend has ended goes on where it was. In the cloud, its machine is gone. */
+/** A run whose backend has ended can go on where it was, in the cloud as long as its machine is there. */
 export const canReconnect = ({ data }: Task<'run'>) =>
-  data.failure?.name === INTERRUPTED_RUN && !data.gpu && !data.recorded
+  data.failure?.name === INTERRUPTED_RUN && !data.recorded && !data.machineReturned
+
+/** The cloud's machine goes on, and costs, also without the backend that has rented it. */
+const isMachineLeft = (task: Task<'run'>) => task.data.gpu !== '' && canReconnect(task)
+
+/** Gives back what a run that was interrupted still has in the cloud. */
+export function returnMachine(world: World, task: Task<'run'>, now: number) {
+  if (!isMachineLeft(task)) return
+  payMachine(world, task, now)
+  task.data.machineReturned = true
+}
+
+/** Runs in the cloud wait while the network is down, and go on when it is back. */
+export function followNetwork(world: World, now: number) {
+  const [from, to] = world.cloudNetwork === 'down' ? ['running', WAITING] : [WAITING, 'running']
+  for (const task of tasksOf(world, 'run')) {
+    const last = task.phases.at(-1)!
+    if (!task.data.gpu || taskStatus(task, now) !== 'running' || last.name !== from) continue
+    if (task.phases[phaseIndex(task, now)] !== last) continue
+    task.phases = [...task.phases.slice(0, -1), { name: from, endsAt: now }, { name: to, endsAt: now + ENDLESS_MS }]
+  }
+}
 
 export function resumeRun(task: Task<'run'>, now: number) {
   const past = task.phases.filter(({ endsAt }) => endsAt <= task.stopRequestedAt!)
@@ -97,6 +124,7 @@ export function runLog(task: Task<'run'>, now: number) {
 export const deploymentId = (task: Task<'run'>) => `deployment_${task.id}`
 
 function deploymentStatus(task: Task<'run'>, now: number) {
+  if (isMachineLeft(task)) return 'RUNNING'
   if (taskStatus(task, now) !== 'running') return 'STOPPED'
   return phaseIndex(task, now) === 0 ? 'CREATING' : 'RUNNING'
 }
@@ -139,12 +167,19 @@ export function hourlyPrice(gpu: string) {
 export function finishRun({ world, task }: Ending<'run'>) {
   const { data, phases, startedAt, stopRequestedAt } = task
   const until = stopRequestedAt ?? phases.at(-1)!.endsAt
-  data.usedCredits = Math.round(((hourlyPrice(data.gpu) ?? 0) * (until - startedAt)) / 3_600_000)
-  world.account.credits_remaining -= data.usedCredits
-  world.account.credits_used += data.usedCredits
+  payMachine(world, task, until)
   if (!data.recorded) return
   const lengths = phases.flatMap(({ name, endsAt }, index) =>
     name === 'running' && endsAt <= until ? [endsAt - phases[index - 1]!.endsAt] : [],
   )
   addRecordedDataset(world, startedAt, { ...data, ...data.recorded }, lengths)
+}
+
+/** From the start of the run; what was paid before counts. */
+function payMachine(world: World, { data, startedAt }: Task<'run'>, until: number) {
+  const price = Math.round(((hourlyPrice(data.gpu) ?? 0) * (until - startedAt)) / 3_600_000)
+  const due = price - (data.usedCredits ?? 0)
+  data.usedCredits = price
+  world.account.credits_remaining -= due
+  world.account.credits_used += due
 }

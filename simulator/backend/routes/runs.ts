@@ -6,6 +6,7 @@ import {
   hourlyPrice,
   planRun,
   resumeRun,
+  returnMachine,
   runLog,
   runRecord,
 } from '../arms/run'
@@ -89,6 +90,7 @@ function findDeployment({ world, path }: Call) {
 
 function stopRun(call: Call) {
   const task = findRun(call)
+  returnMachine(call.world, task, call.now)
   stopTask(task, call.now)
   return runRecord(task, call.now)
 }

@@ -85,6 +85,7 @@ export function emptyWorld(): World {
       zone_warning_bytes: { cache: 20 * GIB, logs: GIB / 2, diagnostics: GIB, temp: 10 * GIB },
     },
     trainingFault: '',
+    cloudNetwork: 'up',
     terminal: { port: '', mode: 'model' },
   }
 }

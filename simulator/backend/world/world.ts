@@ -36,6 +36,8 @@ export interface World {
   storagePolicy: StoragePolicy
   /** Why trainings that begin now will break off half-way; empty while nothing is wrong. */
   trainingFault: string
+  /** Whether a run reaches its policy in the cloud. */
+  cloudNetwork: 'up' | 'down'
   /** The handheld terminal; the port is empty while it is not connected. */
   terminal: { port: string; mode: string }
 }
@@ -281,6 +283,8 @@ export interface RunData extends ArmsWork {
   gpu: string
   /** What the cloud's machine has cost, in ledger credits; null until the run has ended. */
   usedCredits: number | null
+  /** After an interruption the machine stays, until the operator stops what is left of the run. */
+  machineReturned?: boolean
   robotClientMode: string
   /** For a run that is also recorded. */
   recorded: { datasetName: string; fps: number } | null

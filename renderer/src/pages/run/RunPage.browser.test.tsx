@@ -146,6 +146,22 @@ test('a run that is taken up again, here or elsewhere, shows its stop at once', 
   await expect.element(button('Stop'), soon).toBeVisible()
 })
 
+test('what an earlier run still has in the cloud can be given back, also when the answer is lost', async () => {
+  const inCloud = { ...RUNNING, run_id: 'r0', status: 'failed', run_backend: 'cloud_inference' }
+  const left = { ...inCloud, can_reconnect: true, inference_deployment_status: 'RUNNING' }
+  listed = [{ ...STOPPED, updated_at: '2026-01-01T12:05:00Z' }, left]
+  answers['POST /api/runs/r0/stop'] = () => {
+    listed = [STOPPED, { ...inCloud, inference_deployment_status: 'STOPPED' }]
+    return nobodyThere()
+  }
+  await open()
+  await button('Run locally').click()
+  await button('Stop').click()
+  await expect.element(page.getByText('Stop sent')).toBeVisible()
+  await expect.element(button('Stop')).not.toBeInTheDocument()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
 test('a start that the browser has sent twice is one start, and its end is the end', async () => {
   answers[START] = () => {
     listed = [RUNNING]

@@ -13,7 +13,7 @@ import { isK330RsFollower } from '../../shared/device/profiles'
 import { isSoftwareDeviceSetup } from '../../shared/device/setup'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { Button } from '../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../shared/kit/Button'
 import { ErrorNotice } from '../../shared/kit/layout'
 import { dismissToast, pushErrorToast, pushToast, useActionToastFeedback } from '../../shared/kit/toast'
 import { NoActiveProject, useIsWithoutProject } from '../../shared/NoActiveProject'
@@ -152,7 +152,13 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
     t,
   )
   const takesTask = runStatus(active) === 'running' && runPolicyUsesLanguage(active)
-  const leftover = !atWork && runSupportsReconnect(detailRun) && !marks.isStopped(detailRun) ? detailRun : null
+  const isLeft = (run: JsonObject | null) => runSupportsReconnect(run) && !marks.isStopped(run)
+  // A place in the cloud costs until it is given back, also when other runs have followed.
+  const leftover = atWork
+    ? null
+    : isLeft(detailRun)
+      ? detailRun
+      : (runs?.find((run) => isLeft(run) && isInCloud(run) && isReconnectable(run)) ?? null)
   // What a run may have left behind comes before the question whose it is.
   if (isWithoutProject && runs && !offersStop && !atWork && !leftover) return <NoActiveProject />
   const offersStart = parts.models.value.length > 0 && !configuration.signInRequired
@@ -201,14 +207,14 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
                     </Button>
                   )}
                   {leftover && isReconnectable(leftover) && (
-                    <Button
+                    <DeliberateButton
                       variant="secondary"
                       icon={<RotateCcw aria-hidden />}
                       disabled={action.busy}
                       onClick={() => reconnect(runId(leftover))}
                     >
                       {t('run.reconnect')}
-                    </Button>
+                    </DeliberateButton>
                   )}
                   {leftover && (
                     <Button variant="danger" onClick={() => action.run(() => work.stopLeftover(runId(leftover)))}>
@@ -284,10 +290,12 @@ const START_TEXTS = {
   evaluateCollect: 'run.start.evaluateCollect',
 } as const
 
+const isInCloud = (run: JsonObject) => runInferenceMode(runBackendValue(run)) === 'cloud'
+
 /** A run in the cloud can only be taken up again while its place there exists. */
 function isReconnectable(run: JsonObject): boolean {
   const deployment = text(run, 'inference_deployment_status', 'inferenceDeploymentStatus')
-  return runInferenceMode(runBackendValue(run)) !== 'cloud' || deployment.toUpperCase() === 'RUNNING'
+  return !isInCloud(run) || deployment.toUpperCase() === 'RUNNING'
 }
 
 /** Told for a moment: the run shows the new instruction only with its next action. */

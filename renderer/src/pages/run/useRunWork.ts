@@ -1,10 +1,12 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { api } from '../../shared/api'
+import { writeOrSee } from '../../shared/api/writeOrFind'
+import { settleTaskStop } from '../../shared/arms/activeTaskNavigation'
 import { useLiveWork } from '../../shared/arms/useLiveWork'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
-import { runId } from '../../shared/run'
+import { runId, runSupportsReconnect } from '../../shared/run'
 import { followRun } from './runChannel'
 import { createRunNews } from './runNews'
 import type { StoppedRunMarks } from './useStoppedRuns'
@@ -36,7 +38,13 @@ export function useRunWork(marks: StoppedRunMarks) {
 
   /** Ends what is left of a run that no longer has the arm, such as its place in the cloud. */
   async function stopLeftover(id: string) {
-    await news.command(() => api.stopRun(id))
+    await writeOrSee(
+      () => news.command(() => settleTaskStop(() => api.stopRun(id))),
+      async () => {
+        await news.look()
+        return !news.state().failure && !runSupportsReconnect(news.find(id))
+      },
+    )
     marks.remember(id)
     pushToast(t('run.alert.stop'))
   }
