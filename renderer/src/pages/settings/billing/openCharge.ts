@@ -14,6 +14,7 @@ export function openChargeOf(accountId: string, packageId: string) {
   const storage = window.localStorage
   const key = `vantorel.robotics.charge.${accountId}.${packageId}`
   return {
+    key,
     read(): OpenCharge | null {
       const text = storage.getItem(key)
       return text === null ? null : (JSON.parse(text) as OpenCharge)

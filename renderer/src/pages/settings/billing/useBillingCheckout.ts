@@ -1,9 +1,10 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { api } from '../../../shared/api'
 import type { RegionCurrency } from '../../../shared/api/region'
 import { writeOrFind } from '../../../shared/api/writeOrFind'
 import { openExternalPage } from '../../../shared/desktop/externalPage'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
+import { useReturnToWindow } from '../../../shared/hooks/useReturnToWindow'
 import { useT } from '../../../shared/i18n'
 import { pushToast } from '../../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject } from '../../../shared/records/record'
@@ -13,7 +14,11 @@ import {
   emptyBillingCheckoutExpirySelection,
   validateBillingCheckoutExpiry,
 } from './billingCheckoutExpiry'
-import { type BillingCheckoutPollResult, billingCheckoutPollIsTerminal } from './billingCheckoutPoll'
+import {
+  type BillingCheckoutPollResult,
+  billingCheckoutPollIsTerminal,
+  projectBillingCheckoutUiStatus,
+} from './billingCheckoutPoll'
 import { newBillingIdempotencyKey } from './billingKeys'
 import { billingOrderListIdentity, billingOrderState, findBillingOrderHistoryItem } from './billingOrder'
 import {
@@ -54,7 +59,6 @@ interface Dependencies {
 interface Checkout {
   open: boolean
   target: BillingCheckoutTarget | null
-  /** An order goes on being followed when its dialog was closed while it was being placed. */
   pending: PendingBillingCheckout | null
   paymentPageOpened: boolean
   /** Grows each time that the operator is led to a payment, which is then looked after afresh. */
@@ -80,14 +84,16 @@ export function useBillingCheckout({
   const [expiry, setExpiry] = useState(emptyBillingCheckoutExpirySelection)
   const turns = useRef({ last: 0, shown: 0 })
   const closings = useRef(0)
+  useEffect(() => () => void closings.current++, [])
 
   // The region may become known only now, and offer other methods: what is listed, shown and ordered stays one.
   const offered = paymentOptionsForCurrency(sources.paymentOptions, regionCurrency)
   const payable = offered.filter(({ available }) => available)
   const method = (payable.find(({ id }) => id === wantedMethod) ?? payable[0])?.id ?? null
 
-  const expiryValidity = target?.asksForExpiry ? validateBillingCheckoutExpiry(expiry) : null
-  const expiryError = expiryValidity?.valid === false ? t(checkoutExpiryErrorKeys[expiryValidity.reason]) : ''
+  const readExpiry = () => (target?.asksForExpiry ? validateBillingCheckoutExpiry(expiry) : null)
+  const expiryErrorOf = (read: ReturnType<typeof readExpiry>) =>
+    read?.valid === false ? t(checkoutExpiryErrorKeys[read.reason]) : ''
 
   function reload() {
     reloadSettings()
@@ -145,13 +151,16 @@ export function useBillingCheckout({
   /** Places the order. Money moves only when the operator pays it. */
   async function createBillingCheckout() {
     if (!target || !method || !features.creditTopupAvailable || action.busy) return
+    const closedBefore = closings.current
     await action.run(async () => {
-      if (expiryValidity?.valid === false) throw new Error(expiryError)
+      // Read anew: a time that lay ahead when it was typed may have passed.
+      const expiryRead = readExpiry()
+      if (expiryRead?.valid === false) throw new Error(expiryErrorOf(expiryRead))
       const request = {
         product_key: target.productKey,
         payment_method: method,
         idempotency_key: newBillingIdempotencyKey('desktop-package'),
-        ...(expiryValidity?.valid && expiryValidity.payload),
+        ...(expiryRead?.valid && expiryRead.payload),
       }
       const answer = await writeOrFind(
         () => api.topupCredits(request),
@@ -160,7 +169,8 @@ export function useBillingCheckout({
       const order = pendingCheckoutFromPayload(answer, { orderNo: '', paymentMethod: method, title: target.label })
       if (!order) throw new Error('Billing checkout did not return an order number.')
       trackServicePurchase(order.orderNo, order.productKey)
-      await leadToPayment(order)
+      // Whoever has left meanwhile is not led to a payment; the order waits in the history.
+      if (closings.current === closedBefore) await leadToPayment(order)
     })
     // The new order may be paid long after this dialog was closed.
     reloadDetails()
@@ -170,6 +180,7 @@ export function useBillingCheckout({
   async function takeUpPlacedOrder(productKey: string, method: BillingPaymentMethod) {
     const placed = (await newBillingRecords(orders)).find(
       (order) =>
+        projectBillingCheckoutUiStatus(order) === 'awaiting_payment' &&
         firstPresent(order, 'product_key', 'productKey') === productKey &&
         firstPresent(order, 'payment_method', 'paymentMethod') === method,
     )
@@ -227,6 +238,11 @@ export function useBillingCheckout({
   )
 
   /** What is known of an order before billing answers; null for one that cannot be paid through here. */
+  // A payment that failed may have been tried again on its own page, and gone through.
+  useReturnToWindow(() => {
+    if (pending?.status === 'payment_failed') void syncPendingCheckout(pending).catch(() => {})
+  })
+
   function pendingFallbackForOrder(orderNo: string): PendingBillingCheckout | null {
     if (pending?.orderNo === orderNo) return pending
     const row = findBillingOrderHistoryItem(orders ?? [], orderNo)
@@ -286,7 +302,7 @@ export function useBillingCheckout({
         paymentPageOpened,
         creating: action.busy,
         expirySelection: expiry,
-        expiryError,
+        expiryError: expiryErrorOf(readExpiry()),
         onSelectPaymentMethod: setWantedMethod,
         onExpiryChange: setExpiry,
         onConfirm: createBillingCheckout,

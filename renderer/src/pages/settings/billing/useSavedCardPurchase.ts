@@ -13,6 +13,11 @@ import { billingRows } from './useBillingDetails'
 const SECOND_PRESS_MS = 1000
 let lastChargeEnded = Number.NEGATIVE_INFINITY
 
+const newKey = () => newBillingIdempotencyKey('desktop-topup')
+
+/** By package and account. Whoever leaves the screen and comes back still has them. */
+const underWay = new Map<string, Promise<unknown>>()
+
 /** The longest that a charge is under way: a page that is closed meanwhile learns of no end. */
 const CHARGE_LIMIT_MS = 60_000
 
@@ -31,27 +36,32 @@ export function useSavedCardPurchase({ action, accountId, reload }: Dependencies
 
   async function charge({ productKey }: BillingCheckoutTarget, cardId: string, doubt: OpenCharge | null) {
     const memory = openChargeOf(accountId, productKey)
-    const idempotencyKey = doubt?.idempotencyKey ?? newBillingIdempotencyKey('desktop-topup')
+    const idempotencyKey = doubt?.idempotencyKey ?? newKey()
     const order = { package_id: productKey, payment_method_id: cardId, idempotency_key: idempotencyKey }
     const startedAt = Date.now()
     const result = await action.runResult(async () => {
       // Nothing is charged that could not be remembered.
       memory.keep({ idempotencyKey, startedAt, endedAt: startedAt + CHARGE_LIMIT_MS })
-      const answer = await writeOrFind(
+      const charging = writeOrFind(
         () => api.topupCredits(order),
         () => {
           const ended = { idempotencyKey, startedAt, endedAt: Date.now() }
           memory.keep(ended)
           return findPaidOrder(ended, productKey)
         },
-      )
+      ).finally(() => underWay.delete(memory.key))
+      underWay.set(memory.key, charging)
+      const answer = await charging
       memory.settle()
       tellOutcome(answer)
     })
     lastChargeEnded = performance.now()
-    if (!result.ok && isRefused(result.error)) {
-      // A refusal says nothing of the charge before it.
-      if (doubt) memory.keep(doubt)
+    const open = memory.read()
+    if (!result.ok && open && isRefused(result.error)) {
+      // "Exists already" may be the answer to the charge itself, sent a second time, and no refusal says anything of the
+      // charge before it. Only the key has had its day: it would be refused again.
+      const isDoubtful = doubt !== null || result.error.status === 409
+      if (isDoubtful) memory.keep({ ...open, ...doubt, idempotencyKey: newKey() })
       else memory.settle()
     }
     reload()
@@ -73,7 +83,8 @@ export function useSavedCardPurchase({ action, accountId, reload }: Dependencies
     }
     await action.run(async () => {
       // Who cannot look knows as little as who finds nothing.
-      const order = await findPaidOrder(open, target.productKey).catch(() => undefined)
+      const seen = underWay.get(memory.key) ?? findPaidOrder(open, target.productKey)
+      const order = await seen.catch(() => undefined)
       if (!order) {
         setDoubtful({ target, cardId, open })
         return
@@ -105,7 +116,5 @@ async function findPaidOrder(charge: OpenCharge, packageId: string) {
   return order && ['fulfilled', 'paid', 'reviewing'].includes(projectBillingCheckoutUiStatus(order)) ? order : undefined
 }
 
-/** "Exists already" may be the answer to the charge itself, sent a second time. */
-function isRefused(error: unknown) {
-  return error instanceof ApiError && error.status !== null && error.status < 500 && error.status !== 409
-}
+const isRefused = (error: unknown): error is ApiError & { status: number } =>
+  error instanceof ApiError && error.status !== null && error.status < 500
