@@ -86,6 +86,20 @@ async function chooseCloud() {
   return backend
 }
 
+test('this computer trains while nothing of the cloud can be read, with the steps that were typed', async () => {
+  const models = later()
+  answers['GET /api/cloud/training-models'] = models.answer
+  for (const path of ['cloud/training-gpu-options', 'setup']) answers[`GET /api/${path}`] = later().answer
+  answers['POST /api/local/train-jobs'] = JOB
+  const { changes } = await open()
+  await page.getByLabelText('Steps').fill('700')
+  models.give([{ policy_type: 'act', default_train_steps: 1000 }])
+  await page.getByLabelText('Training hardware').selectOptions('local')
+  await button('Start training').click()
+  const request = { dataset_id: 'd1', policy_type: 'act', train_steps: 700, hardware_id: 'local', gpu_type: '' }
+  await expect.poll(() => changes).toContainEqual(['POST /api/local/train-jobs', request])
+})
+
 describe('a cloud training', () => {
   test('is bought once, however often the button is pressed', async () => {
     const late = later()

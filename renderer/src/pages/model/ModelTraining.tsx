@@ -1,14 +1,9 @@
-import { api } from '../../shared/api'
-import { loadOptionalResources } from '../../shared/api/tolerant'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { useActionToastFeedback } from '../../shared/kit/toast'
-import { asRecord } from '../../shared/records/record'
 import { ModelGr00tPreparationModal } from './ModelGr00tPreparationModal'
 import { ModelTrainingJobConfirmModal } from './ModelTrainingJobConfirmModal'
 import { ModelTrainingStartConfirmModal } from './ModelTrainingStartConfirmModal'
-import { modelListItems, trainingDatasetOptions } from './modelRecord'
 import { TrainingCurrentJobSection } from './TrainingCurrentJobSection'
 import { TrainingFormSection } from './TrainingFormSection'
 import { TrainingHistorySection } from './TrainingHistorySection'
@@ -19,30 +14,9 @@ import { trainingLossMetricsFromEvidence } from './trainingJob'
 import { trainingLogModalViewModel } from './trainingLogModalViewModel'
 import { useGr00tPreparation } from './useGr00tPreparation'
 import { useModelTrainingJobWorkspace } from './useModelTrainingJobWorkspace'
-import { type TrainingPageData, useTrainingForm } from './useTrainingForm'
+import { useTrainingForm } from './useTrainingForm'
 import { useTrainingJobLists } from './useTrainingJobLists'
-
-/** A list that is missing only takes away what needs it. */
-async function loadTrainingPage(): Promise<TrainingPageData> {
-  const page = await loadOptionalResources(
-    {
-      datasets: api.getDatasets,
-      computeHardware: api.getComputeHardware,
-      cloudModels: api.getCloudTrainingModels,
-      setup: api.getSetup,
-    },
-    { datasets: [], computeHardware: [], cloudModels: [], setup: {} },
-  )
-  return {
-    datasets: trainingDatasetOptions(modelListItems(page, 'datasets')),
-    computeHardware: modelListItems(page, 'computeHardware'),
-    cloudModels: modelListItems(page, 'cloudModels'),
-    setup: asRecord(page.setup),
-    warnings: page.warnings,
-  }
-}
-
-const NOT_READ_YET: TrainingPageData = { datasets: [], computeHardware: [], cloudModels: [], setup: {}, warnings: [] }
+import { useTrainingParts } from './useTrainingParts'
 
 /**
  * Trains policies on recorded datasets, on this computer or on a rented GPU. What is at work shows at once, whatever
@@ -50,13 +24,12 @@ const NOT_READ_YET: TrainingPageData = { datasets: [], computeHardware: [], clou
  */
 export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   const t = useT()
-  const page = useResource(loadTrainingPage, [])
-  const data = page.data ?? NOT_READ_YET
+  const parts = useTrainingParts()
   const lists = useTrainingJobLists()
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'model-training-action-feedback' })
   const jobs = useModelTrainingJobWorkspace({ action, lists })
-  const form = useTrainingForm({ data, jobs, lists, action })
+  const form = useTrainingForm({ parts, jobs, lists, action })
   const gr00t = useGr00tPreparation(action)
 
   const { target, job, evidence } = jobs
@@ -70,8 +43,6 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
       <h1 className="visually-hidden">{t('model.title')}</h1>
       <TrainingFormSection
         form={form}
-        loading={!page.data}
-        onRetry={() => Promise.all([page.reload({ silent: true }), form.readGpusAgain()])}
         busy={action.busy && !jobs.confirmation && !form.savingHardware}
         isNext={!current?.runHref}
         onOpenCloudAuth={onOpenCloudAuth}
@@ -80,7 +51,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
       <div className="training__jobs">
         <TrainingCurrentJobSection
           viewModel={current}
-          loading={jobsLoading || !page.data}
+          loading={jobsLoading || form.loading !== null}
           obstacle={isToldByForm ? t('common.unavailable') : form.obstacle}
           idleTrainSteps={form.trainSteps}
           busy={action.busy}
@@ -91,7 +62,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
           onOpenLogs={() => jobs.setLogsOpen(true)}
         />
         <TrainingHistorySection
-          rows={trainingHistoryRows(entries, jobs.selected, data.datasets, t)}
+          rows={trainingHistoryRows(entries, jobs.selected, parts.datasets.value, t)}
           loading={jobsLoading}
           unread={[lists.local.error, lists.cloud.error && t('common.apiUnavailable')].filter(Boolean)}
           onSelect={jobs.select}
@@ -111,7 +82,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
       )}
       {jobs.logsOpen && target && (
         <TrainingLogModal
-          log={trainingLogModalViewModel(target, job, evidence, data.datasets, t)}
+          log={trainingLogModalViewModel(target, job, evidence, parts.datasets.value, t)}
           onClose={() => jobs.setLogsOpen(false)}
         />
       )}

@@ -15,9 +15,6 @@ import type { TrainingForm } from './useTrainingForm'
 
 interface TrainingFormSectionProps {
   form: TrainingForm
-  /** What can be chosen is still being read. */
-  loading: boolean
-  onRetry: () => unknown
   busy: boolean
   /** To train is what comes next, and not to run what was trained. */
   isNext: boolean
@@ -26,14 +23,18 @@ interface TrainingFormSectionProps {
 }
 
 export function TrainingFormSection(props: TrainingFormSectionProps) {
-  const { form, loading, onRetry, busy, isNext, onOpenCloudAuth, onPrepareGr00t } = props
+  const { form, busy, isNext, onOpenCloudAuth, onPrepareGr00t } = props
   const t = useT()
   const [info, setInfo] = useState<'dataset' | 'policy' | null>(null)
-  const { locked, data } = form
+  const { locked, parts } = form
   const openDataset = () => {
     window.location.hash = form.datasetId ? `#/data?dataset_id=${encodeURIComponent(form.datasetId)}` : '#/data'
   }
-  if (loading) return <TrainingFormSkeleton />
+  const hardwareText = form.hardwareLoading
+    ? 'common.loading'
+    : form.offersLocal
+      ? 'model.hardware.choose'
+      : 'model.hardware.selectRequired'
   return (
     <PanelCard className="training-form">
       <CardHeader title={t('model.config')}>
@@ -44,7 +45,7 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
       {form.unread && (
         <div className="training-form__unread">
           <ErrorNotice error={form.unread} />
-          <Button variant="secondary" compact icon={<RefreshCw aria-hidden />} onClick={() => onRetry()}>
+          <Button variant="secondary" compact icon={<RefreshCw aria-hidden />} onClick={form.readAgain}>
             {t('common.refresh')}
           </Button>
         </div>
@@ -58,7 +59,7 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
             onChange={(event) => form.changeHardware(event.currentTarget.value)}
           >
             <option value="" disabled>
-              {t(form.offersLocal ? 'model.hardware.choose' : 'model.hardware.selectRequired')}
+              {t(hardwareText)}
             </option>
             {form.hardwareOptions.map((hardware, index) => {
               const target = computeHardwareTargetId(hardware)
@@ -86,6 +87,7 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
           <Field
             label={t('model.dataset')}
             hint={t('model.dataset.hint')}
+            loading={parts.datasets.loading}
             info={{ label: t('model.dataset.card.title'), open: () => setInfo('dataset') }}
           >
             {(id) => (
@@ -96,7 +98,7 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
                 onChange={(event) => form.setDatasetId(event.currentTarget.value)}
               >
                 <option value="">{t('model.dataset')}</option>
-                {data.datasets.map((dataset, index) => (
+                {parts.datasets.value.map((dataset, index) => (
                   <option
                     key={datasetRecordId(dataset, `dataset-row-${index}`)}
                     value={datasetRecordId(dataset)}
@@ -111,6 +113,7 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
           <Field
             label={t('model.policy')}
             hint={trainingPolicyDescription(form.policy, form.cloudModel)}
+            loading={form.catalogLoading}
             info={{ label: t('model.policy.card.title'), open: () => setInfo('policy') }}
           >
             {(id) => (
@@ -146,7 +149,7 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
             draft={form.stepsDraft}
             valid={form.trainSteps !== null}
             disabled={locked}
-            onChange={form.setStepsDraft}
+            onChange={form.changeSteps}
           />
           {form.mode === 'cloud' && form.advanced && (
             <details>
@@ -189,30 +192,16 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
   )
 }
 
-function TrainingFormSkeleton() {
-  const t = useT()
-  return (
-    <PanelCard className="training-form" busy>
-      <CardHeader title={t('model.config')} />
-      {(['model.hardware', 'model.dataset', 'model.policy', 'model.trainSteps'] as const).map((label) => (
-        <div key={label} className="model-field">
-          <span className="field__label">{t(label)}</span>
-          <Skeleton parts={['control', 'hint']} />
-        </div>
-      ))}
-      <Skeleton parts={['control']} />
-    </PanelCard>
-  )
-}
-
 interface FieldProps {
   label: string
   hint: ReactNode
   info?: { label: string; open: () => void }
+  /** What can be chosen is still being read. */
+  loading?: boolean
   children: (id: string) => ReactNode
 }
 
-function Field({ label, hint, info, children }: FieldProps) {
+function Field({ label, hint, info, loading, children }: FieldProps) {
   const id = useId()
   return (
     <div className="model-field">
@@ -222,7 +211,7 @@ function Field({ label, hint, info, children }: FieldProps) {
         </label>
         {info && <IconButton icon={<Info aria-hidden />} label={info.label} onClick={info.open} />}
       </div>
-      {children(id)}
+      {loading ? <Skeleton parts={['control']} /> : children(id)}
       {hint && <small>{hint}</small>}
     </div>
   )

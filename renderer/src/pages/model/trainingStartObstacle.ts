@@ -10,6 +10,8 @@ interface TrainingStartSituation {
   /** Why nobody knows whether a training is at work. */
   jobsError: string
   catalogUnavailable: boolean
+  /** What is still being read. */
+  loading: 'model.dataset' | 'model.hardware' | 'model.policy' | null
   dataset: JsonObject | null
   /** Why the datasets could not be read. */
   datasetsError: string
@@ -29,6 +31,7 @@ export function trainingStartObstacle(situation: TrainingStartSituation, t: Tran
   if (situation.jobActive) return t('model.activeConflict')
   if (situation.jobsError) return situation.jobsError
   if (situation.catalogUnavailable) return t('common.apiUnavailable')
+  if (situation.loading) return `${t(situation.loading)} · ${t('common.loading')}`
   if (!situation.dataset) return situation.datasetsError || t('data.empty.datasets')
   if (datasetCanRepair(situation.dataset)) return t('data.action.corrupted')
   if (situation.trainSteps === null || !situation.batchSizeValid) return t('model.trainStepsPositive')

@@ -217,8 +217,8 @@ export function useModelTrainingJobWorkspace({ action, lists }: ModelTrainingJob
           () => OPERATIONS[mode][confirmation.action](id),
           async () => {
             const seen = await reloadSilently(mode)
-            if (!seen.ok || seen.data.error) return undefined
-            const job = seen.data.jobs.find((candidate) => jobId(candidate) === id)
+            if (!seen.ok || seen.data.warning) return undefined
+            const job = seen.data.value.find((candidate) => jobId(candidate) === id)
             const isAtWork = job && isObservedTrainingJob(job, mode) && jobStatus(job) !== 'stopping'
             return (isStop ? isAtWork : job) ? undefined : null
           },

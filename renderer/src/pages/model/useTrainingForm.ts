@@ -2,14 +2,13 @@ import { useState } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { ApiError, api } from '../../shared/api'
 import { delay } from '../../shared/api/delay'
-import { hasResourceWarning, type ResourceWarning } from '../../shared/api/tolerant'
 import { writeOrFind } from '../../shared/api/writeOrFind'
 import { datasetCanRepair, datasetRecordId, datasetRobotType } from '../../shared/dataset'
 import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSettingsVisible'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useResource } from '../../shared/hooks/useResource'
+import { usePart } from '../../shared/hooks/usePart'
 import { useT } from '../../shared/i18n'
 import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
 import { pushToast } from '../../shared/kit/toast'
@@ -42,25 +41,17 @@ import { trainingStartObstacle } from './trainingStartObstacle'
 import type { ModelTrainingJobWorkspace } from './useModelTrainingJobWorkspace'
 import { OBSERVATION_INTERVAL_MS } from './useObservedWork'
 import type { TrainingJobLists } from './useTrainingJobLists'
+import type { TrainingParts } from './useTrainingParts'
 import { useTrainingQuote } from './useTrainingQuote'
 
-export interface TrainingPageData {
-  /** Newest first. */
-  datasets: readonly JsonObject[]
-  computeHardware: readonly JsonObject[]
-  cloudModels: readonly JsonObject[]
-  setup: JsonObject
-  warnings: readonly ResourceWarning[]
-}
-
 interface TrainingFormOptions {
-  data: TrainingPageData
+  parts: TrainingParts
   jobs: ModelTrainingJobWorkspace
   lists: TrainingJobLists
   action: AsyncAction
 }
 
-export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptions) {
+export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOptions) {
   const t = useT()
   const { authenticated, sessionStatus, accountRevision } = useCloudAccount()
   const advanced = useAdvancedSettingsVisible()
@@ -74,12 +65,15 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
 
   const sessionReady = sessionStatus === 'ready'
   const cloudEnabled = sessionReady && authenticated
-  const gpus = useResource(
-    async () => (cloudEnabled ? await api.getCloudTrainingGpuOptions('lerobot', policyType) : []),
+  const gpus = usePart(
+    'gpus',
+    async () => (cloudEnabled ? api.getCloudTrainingGpuOptions('lerobot', policyType) : []),
+    (answer) => (Array.isArray(answer) ? answer.map(asRecord) : []),
     [cloudEnabled, accountRevision, policyType],
   )
-  const flavors = gpus.status === 'ready' && Array.isArray(gpus.data) ? gpus.data.map(asRecord) : []
-  const offered = trainingHardwareOptions(data.computeHardware, flavors, policyType)
+  const { computeHardware } = parts
+  const flavors = gpus.loading ? [] : gpus.value
+  const offered = trainingHardwareOptions(computeHardware.value, flavors, policyType)
 
   // While a training is at work the form shows what it was started with.
   const { observed, observedJob } = jobs
@@ -106,20 +100,26 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
     if (jobValues?.hardwareId) setHardwareId(jobValues.hardwareId)
   }
 
-  const isKnownHere = data.computeHardware.some((row) => computeHardwareTargetId(row) === hardwareId)
+  const mayBeHere =
+    computeHardware.loading || computeHardware.value.some((row) => computeHardwareTargetId(row) === hardwareId)
   const hardware = hardwareOptions.find((row) => hardwareId && computeHardwareTargetId(row) === hardwareId) ?? null
-  if (!observed && hardwareId && !hardware && flavors.length > 0 && !isKnownHere) setHardwareId('')
+  if (!observed && hardwareId && !hardware && flavors.length > 0 && !mayBeHere) setHardwareId('')
 
-  if (!observed && !datasetId && data.datasets.length > 0) {
-    const wanted = data.datasets.find((dataset) => datasetRecordId(dataset) === routeQueryValue('dataset_id'))
-    const first = datasetRecordId(wanted ?? data.datasets.find((dataset) => datasetRecordId(dataset)))
+  const datasets = parts.datasets.value
+  if (!observed && !datasetId && datasets.length > 0) {
+    const wanted = datasets.find((dataset) => datasetRecordId(dataset) === routeQueryValue('dataset_id'))
+    const first = datasetRecordId(wanted ?? datasets.find((dataset) => datasetRecordId(dataset)))
     if (first) setDatasetId(first)
   }
 
-  const dataset = data.datasets.find((candidate) => datasetId && datasetRecordId(candidate) === datasetId) ?? null
+  const dataset = datasets.find((candidate) => datasetId && datasetRecordId(candidate) === datasetId) ?? null
   const mode: TrainingMode = isLocalComputeHardware(hardware) ? 'local' : 'cloud'
-  const robotType = datasetRobotType(dataset) || data.setup.robot_type
-  const cloudModels = filterCloudModelsForRobotType(data.cloudModels, robotType, advanced)
+  const datasetArm = datasetRobotType(dataset)
+  const cloudModels = filterCloudModelsForRobotType(
+    parts.cloudModels.value,
+    datasetArm || parts.setup.value.robot_type,
+    advanced,
+  )
   const composed = composeTrainingPolicy(policyType, mode, cloudModels, advanced)
   const policy = observed ? policyType : composed.policy
   const cloudModel =
@@ -128,11 +128,13 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
   // Another policy, or another catalog, brings its own usual number of steps.
   const catalogKey = observed || mode === 'local' ? mode : `${trainingPolicyCatalogKey(cloudModels)} ${composed.policy}`
   const [knownCatalogKey, setKnownCatalogKey] = useState('')
+  const [stepsTypedEarly, setStepsTypedEarly] = useState(false)
   if (catalogKey !== knownCatalogKey) {
     setKnownCatalogKey(catalogKey)
+    setStepsTypedEarly(false)
     if (!observed && mode === 'cloud') {
       setPolicyType(composed.policy)
-      if (composed.defaultTrainSteps) setStepsDraft(String(composed.defaultTrainSteps))
+      if (composed.defaultTrainSteps && !stepsTypedEarly) setStepsDraft(String(composed.defaultTrainSteps))
     }
   }
 
@@ -147,24 +149,32 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
     moneyKey: `${accountRevision} ${observed?.mode} ${observed?.id}`,
   })
   const lacksCredits = mode === 'cloud' && trainingBillingPrecheckBudgetStatus(price.quote) === 'insufficient'
-  const offersLocal = offered.some(isLocalComputeHardware)
+  const offersLocal = computeHardware.loading || computeHardware.missing || offered.some(isLocalComputeHardware)
   // Nobody has chosen the cloud as long as this computer can still be chosen.
   const needsCloud = mode === 'cloud' && (hardware !== null || !offersLocal)
+  const catalogLoading = needsCloud && (parts.cloudModels.loading || (!datasetArm && parts.setup.loading))
   const catalogUnavailable =
     needsCloud &&
-    (hasResourceWarning(data.warnings, 'cloudModels') ||
-      !cloudModels.some((model) => cloudTrainingModelPolicy(model) === 'act'))
+    !catalogLoading &&
+    (parts.cloudModels.missing || !cloudModels.some((model) => cloudTrainingModelPolicy(model) === 'act'))
   const jobsError = needsCloud ? lists.cloud.error && t('common.apiUnavailable') : lists.local.error
   const locked = lists.local.loading || observed !== null
-  const warningOf = (...keys: string[]) => data.warnings.find(({ key }) => keys.includes(key))?.message ?? ''
+  const hardwareLoading = hardware === null && (computeHardware.loading || gpus.loading)
+  const needs = [
+    ['model.dataset', parts.datasets.loading],
+    ['model.hardware', hardwareLoading],
+    ['model.policy', catalogLoading],
+  ] as const
+  const loading = needs.find(([, isLoading]) => isLoading)?.[0] ?? null
   const obstacle = trainingStartObstacle(
     {
       mode,
       jobActive: observed !== null,
       jobsError,
       catalogUnavailable,
+      loading,
       dataset,
-      datasetsError: warningOf('datasets'),
+      datasetsError: parts.datasets.warning,
       trainSteps,
       batchSizeValid,
       hardware,
@@ -200,7 +210,7 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
         isObservedTrainingJob(job, place) &&
         modelDatasetId(job) === datasetId &&
         (jobTotalSteps(job) ?? trainSteps) === trainSteps
-      return seen.ok ? seen.data.jobs.find((job) => isNew(job) && isThis(job)) : undefined
+      return seen.ok ? seen.data.value.find((job) => isNew(job) && isThis(job)) : undefined
     }
     let started: JsonObject = {}
     const answered = new AbortController()
@@ -265,8 +275,9 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
     void send({ ...body, hardware_id: 'local', gpu_type: '' }, 'local', 'local')
   }
 
+  const choices = [parts.datasets, computeHardware, ...(needsCloud ? [parts.cloudModels] : []), gpus]
   return {
-    data,
+    parts,
     advanced,
     mode,
     locked,
@@ -279,7 +290,11 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
     cloudModels,
     cloudModel,
     stepsDraft,
-    setStepsDraft,
+    /** The usual number, if it is only learned now, does not replace what is typed. */
+    changeSteps(draft: string) {
+      setStepsDraft(draft)
+      setStepsTypedEarly(parts.cloudModels.loading)
+    },
     trainSteps,
     batchDraft,
     setBatchDraft,
@@ -296,8 +311,11 @@ export function useTrainingForm({ data, jobs, lists, action }: TrainingFormOptio
     signInRequired: needsCloud && sessionReady && !authenticated,
     policiesUnavailable: catalogUnavailable,
     /** Why there may be less to choose from than there is; else empty. */
-    unread: warningOf('datasets', 'computeHardware', ...(needsCloud ? ['cloudModels'] : [])) || gpus.error,
-    readGpusAgain: () => gpus.reload({ silent: true }),
+    unread: choices.map(({ warning }) => warning).find(Boolean) ?? '',
+    readAgain: () => Promise.all(choices.map((part) => part.reload())),
+    loading,
+    hardwareLoading,
+    catalogLoading,
     /** What of the backend or the cloud stands in the way. */
     unavailable: jobsError || (catalogUnavailable ? t('common.apiUnavailable') : ''),
     obstacle,

@@ -1,8 +1,7 @@
-import { type DependencyList, useCallback, useRef } from 'react'
+import { useCallback } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api } from '../../shared/api'
-import { loadOptionalResources } from '../../shared/api/tolerant'
-import { useResource } from '../../shared/hooks/useResource'
+import { type Part, usePart } from '../../shared/hooks/usePart'
 import type { JsonObject } from '../../shared/records/record'
 import { modelListItems } from './modelRecord'
 import type { TrainingMode } from './trainingJob'
@@ -13,36 +12,29 @@ export type TrainingJobLists = ReturnType<typeof useTrainingJobLists>
 export function useTrainingJobLists() {
   const { authenticated, sessionStatus, accountRevision } = useCloudAccount()
   const cloudEnabled = sessionStatus === 'ready' && authenticated
-  const local = useJobList('localJobs', api.getLocalTrainJobs, [])
-  const cloud = useJobList('cloudJobs', async () => (cloudEnabled ? api.getCloudTrainJobs() : []), [
+  const local = usePart('localJobs', api.getLocalTrainJobs, readLocalJobs)
+  const cloud = usePart('cloudJobs', async () => (cloudEnabled ? api.getCloudTrainJobs() : []), readCloudJobs, [
     cloudEnabled,
     accountRevision,
   ])
   const { reload: reloadLocal } = local
   const { reload: reloadCloud } = cloud
   return {
-    local,
-    cloud,
+    local: jobList(local),
+    cloud: jobList(cloud),
     reloadSilently: useCallback(
-      (mode: TrainingMode) => (mode === 'cloud' ? reloadCloud : reloadLocal)({ silent: true }),
+      (mode: TrainingMode) => (mode === 'cloud' ? reloadCloud : reloadLocal)(),
       [reloadLocal, reloadCloud],
     ),
   }
 }
 
-/** The jobs of one place. A list that cannot be read again stays as it was: its jobs have not gone. */
-function useJobList(name: 'localJobs' | 'cloudJobs', read: () => Promise<unknown>, inputs: DependencyList) {
-  const known = useRef<JsonObject[]>([])
-  const { data, status, reload } = useResource(async () => {
-    const { jobs, warnings } = await loadOptionalResources({ jobs: read }, { jobs: null })
-    if (jobs !== null) known.current = modelListItems({ [name]: jobs }, name)
-    return { jobs: known.current, error: warnings[0]?.message ?? '' }
-  }, inputs)
-  return {
-    jobs: data?.jobs ?? [],
-    /** Why the list may not be whole; else empty. */
-    error: data?.error ?? '',
-    loading: status === 'loading' || status === 'idle',
-    reload,
-  }
-}
+const readLocalJobs = (localJobs: unknown) => modelListItems({ localJobs }, 'localJobs')
+const readCloudJobs = (cloudJobs: unknown) => modelListItems({ cloudJobs }, 'cloudJobs')
+
+const jobList = ({ value, warning, loading }: Part<JsonObject[]>) => ({
+  jobs: value,
+  /** Why the list may not be whole; else empty. */
+  error: warning,
+  loading,
+})

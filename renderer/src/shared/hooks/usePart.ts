@@ -1,21 +1,24 @@
 import { useCallback, useRef, useState } from 'react'
 import { hasResourceWarning, loadOptionalResources } from '../api/tolerant'
-import { useResource } from './useResource'
+import { type ResourceReloadResult, useResource } from './useResource'
 import { useSilentObservation } from './useSilentObservation'
 
 const REREAD_MS = 5000
 
-/** One of the things that a screen reads. What needs it waits for it, and nothing else does. */
-export interface Part<Value> {
+interface Reading<Value> {
   /** As the backend told it last; until it has, what stands for nothing. */
   value: Value
-  loading: boolean
   /** The last reading failed, or brought only a part of it. */
   missing: boolean
   /** What the backend said of that; else empty. */
   warning: string
+}
+
+/** One of the things that a screen reads. What needs it waits for it, and nothing else does. */
+export interface Part<Value> extends Reading<Value> {
+  loading: boolean
   /** Reads again, and leaves the screen as it is meanwhile. */
-  reload: () => Promise<unknown>
+  reload: () => Promise<ResourceReloadResult<Reading<Value>>>
 }
 
 /** Reads a part of a screen's data, and reads it again by itself as long as it is not whole. */
