@@ -299,6 +299,8 @@ export interface WebuiNotices {
   setAnalyticsUser(userId: string | null): void
   setAnalyticsFingerprint(fingerprint: string): void
   markBackendRecoveryReady(): void
+  /** The next attempt to quit is a first one again. */
+  quitWarningClosed(): void
 }
 
 /** Each returns the function that ends the subscription. */

@@ -378,6 +378,7 @@ export function createApplication({
   }
   const noticeHandlers: WebuiNoticeHandlers = {
     markBackendRecoveryReady: () => log('renderer backend recovery surface ready'),
+    quitWarningClosed: quitGuard.quitWarningClosed,
     captureRendererError: crashReports.captureRendererSentryEvent,
     trackAnalyticsEvent: analytics.trackAnalyticsEvent,
     setAnalyticsUser: analytics.setAnalyticsUser,

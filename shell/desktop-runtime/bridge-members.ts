@@ -51,6 +51,7 @@ export const NOTICE_ARGUMENTS: Readonly<Record<keyof WebuiNotices, ArgumentRule>
   setAnalyticsUser: 'analyticsUser',
   setAnalyticsFingerprint: 'analyticsFingerprint',
   markBackendRecoveryReady: 'none',
+  quitWarningClosed: 'none',
 }
 
 export const SUBSCRIPTIONS = Object.keys({

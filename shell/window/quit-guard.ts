@@ -12,7 +12,7 @@ function readGuard(payload: unknown): QuitGuard {
   return { active: true, reason: String(reason ?? '').trim() || 'session' }
 }
 
-/** The page shows the warning for six seconds. Only while it is up does a second press answer it. */
+/** The page shows the warning for six seconds, or until it is closed. Only while it is up does a second press answer it. */
 const WARNING_MS = 6_500
 
 /** Refuses the first attempt to leave while a page says that hardware is at work; the second goes through. */
@@ -33,6 +33,10 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
 
     isActive: () => guard.active,
     reason: () => guard.reason,
+
+    quitWarningClosed() {
+      warnedUntil = 0
+    },
 
     markForceQuitPending() {
       forced = true

@@ -378,10 +378,14 @@ test('the skip link leads past the top bar without leaving the screen', async ()
 
 describe('quitting', () => {
   test('is refused with a toast, or with a dialog that stays while data moves', async () => {
-    connect(READY)
+    const quitWarningClosed = vi.fn()
+    connect(READY, { quitWarningClosed })
     await open('#/overview')
     push.quitBlocked('recording')
     await expect.element(page.getByText('Quit again to force close.')).toBeVisible()
+    expect(quitWarningClosed).not.toHaveBeenCalled()
+    await button('Close').click()
+    expect(quitWarningClosed).toHaveBeenCalledOnce()
     push.quitBlocked({ reason: ' data_migration ' })
     const dialog = page.getByRole('dialog', { name: 'Moving data' })
     await expect.element(dialog).toBeVisible()

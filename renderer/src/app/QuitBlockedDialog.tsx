@@ -4,8 +4,10 @@ import { useWindowHolder } from '../shared/arms/useQuitGuard'
 import { t, useT } from '../shared/i18n'
 import { Button } from '../shared/kit/Button'
 import { Modal } from '../shared/kit/Modal'
-import { pushToast } from '../shared/kit/toast'
+import { pushToast, useToast } from '../shared/kit/toast'
 import { asRecord } from '../shared/records/record'
+
+const QUIT_WARNING = 'quit-blocked'
 
 /** Says why the application did not quit or reload: in a dialog when it must not quit at all, else in a toast. */
 export function QuitBlockedDialog() {
@@ -25,10 +27,15 @@ export function QuitBlockedDialog() {
       const warning = task
         ? t('desktop.quit.armAtWork', { task })
         : t(armWasAtWork ? 'desktop.quit.armWasAtWork' : 'desktop.quit.blocked')
-      pushToast(warning, 'warning', { key: 'quit-blocked' })
+      pushToast(warning, 'warning', { key: QUIT_WARNING })
     }
   })
   useEffect(() => window.webui?.onQuitBlocked?.((blocked: unknown) => tell(blocked)), [])
+
+  const warned = useToast().some(({ key }) => key === QUIT_WARNING)
+  useEffect(() => {
+    if (warned) return () => window.webui?.quitWarningClosed?.()
+  }, [warned])
 
   const close = () => setMovingData(false)
   return (
