@@ -4,6 +4,7 @@ import { Button, IconButton } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
 import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
 import { ErrorNotice, Notice, ProductField } from '../../shared/kit/layout'
+import { NeedsPart } from '../../shared/kit/NeedsPart'
 import { PanelCard } from '../../shared/kit/PanelCard'
 import { ProgressBar } from '../../shared/kit/ProgressBar'
 import { SettingsRow } from './SettingsRow'
@@ -14,6 +15,7 @@ import {
   type PolicyField,
   policyFields,
   type SettingsStorageViewModel,
+  type StorageParts,
   type StoragePlanSummary,
   type StorageTransactionView,
   type StorageZoneView,
@@ -21,8 +23,7 @@ import {
 
 interface SettingsStorageSectionProps {
   viewModel: SettingsStorageViewModel
-  error: string
-  loading: boolean
+  parts: StorageParts
   busy: boolean
   level: CleanupLevel
   policyTexts: Record<PolicyField, string>
@@ -40,19 +41,24 @@ interface SettingsStorageSectionProps {
 }
 
 export function SettingsStorageSection(props: SettingsStorageSectionProps) {
-  const { viewModel, error, busy, confirming, onConfirmingChange, onExecutePlan, onCommand, onReveal } = props
+  const { viewModel, parts, busy, confirming, onConfirmingChange, onExecutePlan, onCommand, onReveal } = props
   const t = useT()
   const { plan, transaction } = viewModel
+  const outdated = Object.values(parts).find(({ known, missing }) => known && missing)
   return (
     <div className="settings-storage">
       <header className="settings-heading">
         <h2>{t('settings.storage.title')}</h2>
         <p>{t('settings.storage.description')}</p>
       </header>
-      <ErrorNotice error={error} />
-      <CapacitySummary viewModel={viewModel} />
+      <ErrorNotice error={outdated?.warning ?? ''} />
+      <NeedsPart title={t('settings.storage.title')} part={parts.overview}>
+        <CapacitySummary viewModel={viewModel} />
+      </NeedsPart>
       <CleanupCard {...props} />
-      {transaction && <TransactionCard transaction={transaction} busy={busy} onCommand={onCommand} />}
+      <NeedsPart title={t('settings.storage.transaction.title')} part={parts.transaction}>
+        {transaction && <TransactionCard transaction={transaction} busy={busy} onCommand={onCommand} />}
+      </NeedsPart>
       {transaction?.canRestore && (
         <PanelCard className="settings-card">
           <SettingsRow title={t('settings.storage.restore.title')} description={t('settings.storage.restore.detail')}>
@@ -239,15 +245,15 @@ function TransactionCard({ transaction, busy, onCommand }: TransactionCardProps)
 
 /** Everything in detail, for those who look after the machine. */
 function AdvancedStorage(props: SettingsStorageSectionProps) {
-  const { viewModel, loading, busy, level, policyTexts } = props
+  const { viewModel, parts, busy, level, policyTexts } = props
   const { onRescan, onPolicyChange, onSavePolicy, onLevelChange, onReveal } = props
   const { scan, volumes, zones } = viewModel
   const t = useT()
   return (
     <details className="panel-card settings-advanced">
       <summary>{t('settings.storage.paths.title')}</summary>
-      <SettingsRow title={scan.status} description={scan.warning}>
-        <Button variant="secondary" compact disabled={busy || loading} onClick={onRescan}>
+      <SettingsRow title={parts.overview.known && scan.status} description={scan.warning}>
+        <Button variant="secondary" compact disabled={busy} onClick={onRescan}>
           {t('settings.storage.scan.action')}
         </Button>
       </SettingsRow>
@@ -268,33 +274,35 @@ function AdvancedStorage(props: SettingsStorageSectionProps) {
       {zones.map((zone) => (
         <ZoneRow key={zone.id} zone={zone} onReveal={onReveal} />
       ))}
-      <form
-        className="settings-form"
-        onSubmit={(event) => {
-          event.preventDefault()
-          onSavePolicy()
-        }}
-      >
-        <h3>{t('settings.storage.policy.title')}</h3>
-        <fieldset className="settings-fields" disabled={busy}>
-          {policyFields.map((field) => (
-            <ProductField key={field} label={t(POLICY_FIELDS[field].label)}>
-              <input
-                type="number"
-                min={0}
-                step="any"
-                value={policyTexts[field]}
-                placeholder={String(POLICY_FIELDS[field].normal)}
-                onChange={({ currentTarget }) => onPolicyChange(field, currentTarget.value)}
-              />
-            </ProductField>
-          ))}
-        </fieldset>
-        <p>{t('settings.storage.policy.trashDays')}: 7</p>
-        <Button type="submit" variant="secondary" disabled={busy}>
-          {t('common.save')}
-        </Button>
-      </form>
+      <NeedsPart title={t('settings.storage.policy.title')} part={parts.policy}>
+        <form
+          className="settings-form"
+          onSubmit={(event) => {
+            event.preventDefault()
+            onSavePolicy()
+          }}
+        >
+          <h3>{t('settings.storage.policy.title')}</h3>
+          <fieldset className="settings-fields" disabled={busy}>
+            {policyFields.map((field) => (
+              <ProductField key={field} label={t(POLICY_FIELDS[field].label)}>
+                <input
+                  type="number"
+                  min={0}
+                  step="any"
+                  value={policyTexts[field]}
+                  placeholder={String(POLICY_FIELDS[field].normal)}
+                  onChange={({ currentTarget }) => onPolicyChange(field, currentTarget.value)}
+                />
+              </ProductField>
+            ))}
+          </fieldset>
+          <p>{t('settings.storage.policy.trashDays')}: 7</p>
+          <Button type="submit" variant="secondary" disabled={busy}>
+            {t('common.save')}
+          </Button>
+        </form>
+      </NeedsPart>
       <SettingsRow title={t('settings.storage.cleanup.title')}>
         {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would draw a frame of its own. */}
         <div className="settings-choice" role="group" aria-label={t('settings.storage.cleanup.title')}>

@@ -83,3 +83,13 @@ test('the screen follows a transaction until it is over', async () => {
   await expect.element(page.getByText('completed', { exact: true }), { timeout: 5000 }).toBeVisible()
   await expect.element(page.getByRole('button', { name: 'Preview cleanup' })).toBeEnabled()
 })
+
+test('a cleanup waits for nothing that it does not need, and no limits are saved that were not read', async () => {
+  connectBackend({ ...RECORDS, 'GET /api/storage/policy': later().answer })
+  await render(<Screen />)
+  await press('Preview cleanup')
+  await expect.element(page.getByRole('button', { name: 'Review and execute' })).toBeVisible()
+  await page.getByText('Advanced: physical paths').click()
+  await expect.element(page.getByText('Capacity and retention policy · Loading…')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Save' })).not.toBeInTheDocument()
+})

@@ -1,9 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { api } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
-import { useResource } from '../../shared/hooks/useResource'
+import { usePart } from '../../shared/hooks/usePart'
 import { useT } from '../../shared/i18n'
-import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { asRecord, firstPresent, type JsonObject } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
 import { SettingsStorageSection } from './SettingsStorageSection'
@@ -13,7 +12,6 @@ import {
   type PolicyDraft,
   type StorageCommand,
   type StorageItem,
-  type StorageRecords,
   storageActivityActive,
   storagePolicyPayload,
   storagePolicyTexts,
@@ -41,11 +39,15 @@ export function SettingsStorageWorkspace({ active, action }: SettingsStorageWork
   const [level, setLevel] = useState<CleanupLevel>('recommended')
   const [draft, setDraft] = useState<PolicyDraft>({})
   const [exports, setExports] = useState<readonly JsonObject[]>([])
-  const storage = useResource(() => (active ? loadStorageRecords() : Promise.resolve(null)), [active])
-  const policyTexts = storagePolicyTexts(asRecord(storage.data?.policy), draft)
-  const reload = () => storage.reload({ silent: true })
+  const whileActive = (load: () => Promise<unknown>) => async () => (active ? load() : null)
+  const overview = usePart('overview', whileActive(api.getStorageOverview), asRecord, [active])
+  const policy = usePart('policy', whileActive(api.getStoragePolicy), asRecord, [active])
+  const transaction = usePart('transaction', whileActive(api.getCurrentStorageTransaction), asRecord, [active])
+  const parts = { overview, policy, transaction }
+  const policyTexts = storagePolicyTexts(policy.value, draft)
+  const reload = () => Promise.all(Object.values(parts).map((part) => part.reload()))
 
-  const working = active && storageActivityActive(scan, asRecord(storage.data?.transaction), asRecord(exports.at(-1)))
+  const working = active && storageActivityActive(scan, transaction.value, asRecord(exports.at(-1)))
   const lookAgain = useEffectEvent(reload)
   useEffect(() => {
     if (!working) return
@@ -68,7 +70,9 @@ export function SettingsStorageWorkspace({ active, action }: SettingsStorageWork
       t('settings.storage.policySaved'),
     )
     // What was saved stays in the fields until the stored policy has been read again.
-    if (saved && (await reload()).ok) setDraft((last) => (last === draft ? {} : last))
+    if (!saved) return
+    const read = await policy.reload()
+    if (read.ok && !read.data.missing) setDraft((last) => (last === draft ? {} : last))
   }
 
   const previewCleanup = () =>
@@ -126,20 +130,10 @@ export function SettingsStorageWorkspace({ active, action }: SettingsStorageWork
     })
 
   if (!active) return null
-  if (!storage.data) {
-    return <ScreenPlaceholder title={t('settings.storage.title')} error={storage.error} onRetry={storage.reload} />
-  }
   return (
     <SettingsStorageSection
-      viewModel={buildSettingsStorageViewModel({
-        records: storage.data,
-        error: storage.error,
-        plan,
-        exports,
-        translate: t,
-      })}
-      error={storage.error}
-      loading={storage.status === 'loading'}
+      viewModel={buildSettingsStorageViewModel({ parts, plan, exports, translate: t })}
+      parts={parts}
       busy={action.busy}
       level={level}
       policyTexts={policyTexts}
@@ -156,15 +150,6 @@ export function SettingsStorageWorkspace({ active, action }: SettingsStorageWork
       onReveal={reveal}
     />
   )
-}
-
-async function loadStorageRecords(): Promise<StorageRecords> {
-  const [overview, policy, transaction] = await Promise.all([
-    api.getStorageOverview(),
-    api.getStoragePolicy(),
-    api.getCurrentStorageTransaction(),
-  ])
-  return { overview, policy, transaction }
 }
 
 function identityOf(plan: unknown) {

@@ -12,10 +12,21 @@ import {
 
 setLanguage('en')
 
+const part = (value: object) => ({
+  value: { ...value },
+  known: true,
+  missing: false,
+  warning: '',
+  loading: false,
+  reload: () => Promise.reject(),
+})
 const view = (overview: object, transaction: object | null = null, policy: object = {}, error = '') =>
   buildSettingsStorageViewModel({
-    records: { overview, policy, transaction },
-    error,
+    parts: {
+      overview: { ...part(overview), warning: error },
+      policy: part(policy),
+      transaction: part(transaction ?? {}),
+    },
     plan: null,
     exports: [],
     translate: t,

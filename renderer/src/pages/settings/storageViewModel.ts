@@ -1,4 +1,5 @@
 import type { WebuiRequests } from '../../../../contract/webui'
+import type { Part } from '../../shared/hooks/usePart'
 import type { Translator } from '../../shared/i18n'
 import { asRecord, firstPresent, type JsonObject } from '../../shared/records/record'
 import { normalizedStatus, str } from '../../shared/records/settingsRecord'
@@ -167,33 +168,28 @@ export function storagePolicyPayload(texts: Record<PolicyField, string>) {
   }
 }
 
-export interface StorageRecords {
-  overview: unknown
-  policy: unknown
-  transaction: unknown
-}
+export type StorageParts = Readonly<Record<'overview' | 'policy' | 'transaction', Part<JsonObject>>>
 
 interface SettingsStorageInput {
-  records: StorageRecords
-  /** Why the records could not be read. */
-  error: string
+  parts: StorageParts
   plan: JsonObject | null
   exports: readonly JsonObject[]
   translate: Translator
 }
 
 /** Everything that the storage section shows of the backend's records. */
-export function buildSettingsStorageViewModel({ records, error, plan, exports, translate: t }: SettingsStorageInput) {
-  const overview = asRecord(records.overview)
+export function buildSettingsStorageViewModel({ parts, plan, exports, translate: t }: SettingsStorageInput) {
+  const overview = parts.overview.value
   const leases = list(overview.leases).map(asRecord)
-  const transaction = buildStorageTransactionView(asRecord(records.transaction), t)
+  const transaction = buildStorageTransactionView(parts.transaction.value, t)
+  const needed = [parts.overview, parts.transaction]
   return {
     scan: {
       status: t(overview.partial === true ? 'settings.storage.scan.partial' : 'settings.storage.scan.complete'),
       warning:
         overview.partial === true ? t('settings.storage.scan.warning', { count: list(overview.errors).length }) : '',
     },
-    volumes: buildStorageCapacityView(overview, asRecord(records.policy), t),
+    volumes: buildStorageCapacityView(overview, parts.policy, t),
     zones: storageEntries(overview.zones).map(([id, zone]) => {
       const inUse = leases.some((lease) => list(lease.zones).includes(id))
       const preserved = PRESERVED_ZONES.includes(id)
@@ -212,7 +208,8 @@ export function buildSettingsStorageViewModel({ records, error, plan, exports, t
       }
     }),
     cleanupDisabledReason:
-      error ||
+      needed.map(({ warning }) => warning).find(Boolean) ||
+      (needed.some(({ loading }) => loading) && t('common.loading')) ||
       (transaction?.needsAttention && t('settings.storage.disabled.transaction')) ||
       (leases.some(({ mode }) => mode === 'exclusive') && t('settings.storage.disabled.lease')) ||
       '',
@@ -231,7 +228,11 @@ export type SettingsStorageViewModel = ReturnType<typeof buildSettingsStorageVie
 export type StorageTransactionView = NonNullable<SettingsStorageViewModel['transaction']>
 export type StorageZoneView = SettingsStorageViewModel['zones'][number]
 
-function buildStorageCapacityView(overview: JsonObject, policy: JsonObject, t: Translator) {
+function buildStorageCapacityView(
+  overview: JsonObject,
+  { value: policy, known }: StorageParts['policy'],
+  t: Translator,
+) {
   const ratio = storageBytes(firstPresent(policy, 'reserve_ratio', 'reserveRatio'))
   const minimum = storageBytes(firstPresent(policy, 'minimum_reserve_bytes', 'minimumReserveBytes') ?? GIB)
   return storageEntries(overview.volumes).map(([id, volume]) => {
@@ -245,10 +246,10 @@ function buildStorageCapacityView(overview: JsonObject, policy: JsonObject, t: T
       id,
       capacity: storageBytesText(capacity),
       free: t('settings.storage.volume.free', { value: storageBytesText(free) }),
-      reserve: storageBytesText(reserve),
+      reserve: known ? storageBytesText(reserve) : t('common.unknown'),
       managed: storageBytesText(managed),
       percentUsed: capacity === 0 ? 0 : Math.min(100, Math.max(0, ((capacity - free) / capacity) * 100)),
-      warning: free < reserve ? t('settings.storage.volume.low') : '',
+      warning: known && free < reserve ? t('settings.storage.volume.low') : '',
     }
   })
 }

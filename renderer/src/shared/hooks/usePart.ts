@@ -4,10 +4,13 @@ import { type ResourceReloadResult, useResource } from './useResource'
 import { useSilentObservation } from './useSilentObservation'
 
 const REREAD_MS = 5000
+const UNREAD = Symbol('unread')
 
 interface Reading<Value> {
   /** As the backend told it last; until it has, what stands for nothing. */
   value: Value
+  /** The backend has told all of it, if perhaps not lately. */
+  known: boolean
   /** The last reading failed, or brought only a part of it. */
   missing: boolean
   /** What the backend said of that; else empty. */
@@ -28,18 +31,19 @@ export function usePart<Value>(
   read: (answer: unknown) => Value,
   inputs: readonly (string | number | boolean)[] = [],
 ): Part<Value> {
-  const [nothing] = useState(() => read(undefined))
-  const known = useRef({ subject: '', value: nothing })
+  const [nothing] = useState(() => ({ value: read(undefined), known: false }))
+  const last = useRef({ subject: '', ...nothing })
   const subject = JSON.stringify(inputs)
   const { status, data, reload } = useResource(async () => {
-    const { [name]: answer, warnings } = await loadOptionalResources({ [name]: load }, { [name]: null })
+    const { [name]: answer, warnings } = await loadOptionalResources({ [name]: load }, { [name]: UNREAD })
+    const missing = hasResourceWarning(warnings, name)
+    if (answer !== UNREAD) last.current = { subject, value: read(answer), known: !missing }
     // What cannot be read again has not gone, as long as it is about the same.
-    if (answer !== null) known.current = { subject, value: read(answer) }
-    const { value } = known.current.subject === subject ? known.current : { value: nothing }
-    return { value, missing: hasResourceWarning(warnings, name), warning: warnings[0]?.message ?? '' }
+    const { value, known } = last.current.subject === subject ? last.current : nothing
+    return { value, known, missing, warning: warnings[0]?.message ?? '' }
   }, inputs)
   const reloadSilently = useCallback(() => reload({ silent: true }), [reload])
-  const { value, missing, warning } = data ?? { value: nothing, missing: false, warning: '' }
-  useSilentObservation(warning !== '', REREAD_MS, reloadSilently)
-  return { value, loading: status !== 'ready', missing, warning, reload: reloadSilently }
+  const reading = data ?? { ...nothing, missing: false, warning: '' }
+  useSilentObservation(reading.warning !== '', REREAD_MS, reloadSilently)
+  return { ...reading, loading: status !== 'ready', reload: reloadSilently }
 }
