@@ -130,6 +130,7 @@ describe('the session', () => {
     await state('nobody, ready')
     await expect.element(button('Log out')).not.toBeInTheDocument()
     expect(cloud.accountRevision).toBe(1)
+    await state('Sign in to the cloud account first.')
   })
 
   test('is not brought back by an answer from before the sign-out', async () => {

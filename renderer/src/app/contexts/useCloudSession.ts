@@ -1,6 +1,8 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react'
 import { api, subscribeCloudAuthInvalidation } from '../../shared/api'
 import { setAnalyticsUser, trackAnalyticsEvent } from '../../shared/desktop/analytics'
+import { t } from '../../shared/i18n'
+import { pushToast } from '../../shared/kit/toast'
 import { useBackendStartup } from './BackendStartupContext'
 import { type CloudIdentity, NOBODY, readCloudIdentity } from './cloudIdentity'
 
@@ -100,6 +102,8 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
       signOut()
       change({ sessionStatus: 'ready' })
       growAccountRevision()
+      // The screen begins anew, and with it goes what it would have said of the request that was refused.
+      pushToast(t('model.cloud.loginRequired'), 'warning', { key: 'cloud-session-ended' })
     },
 
     async lookForSignIn() {
