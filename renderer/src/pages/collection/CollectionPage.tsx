@@ -61,8 +61,8 @@ export function CollectionPage() {
     onDatasetBuilt: openDatasets,
     onEnded(recording, dataSaved) {
       // The last command is history now.
-      action.setError('')
-      action.setMessage('')
+      work.command.setError('')
+      work.command.setMessage('')
       setEnded(recording)
       // It would now name the dataset that was just made.
       if (dataSaved) clearDatasetName()
@@ -77,11 +77,7 @@ export function CollectionPage() {
   useDisplayAwake(held)
   useRecordingKeys(work)
   useSetupFunnel(setup)
-  // On its stage, a recording tells this itself.
-  const onStage = recording && !work.held
-  useActionToastFeedback(onStage ? null : action.errorNotice, onStage ? '' : action.message, {
-    key: 'collection:action',
-  })
+  useActionToastFeedback(action.errorNotice, action.message, { key: 'collection:action' })
   const warning = Object.values(parts)
     .map((part) => part.warning)
     .find(Boolean)
@@ -166,7 +162,7 @@ export function CollectionPage() {
         />
       )}
       {recording ? (
-        <RecordingStage work={work} action={action} preview={preview} />
+        <RecordingStage work={work} preview={preview} />
       ) : starting ? (
         <section className="recording">
           {stopBar}

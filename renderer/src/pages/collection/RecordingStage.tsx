@@ -2,7 +2,6 @@ import { FastForward, Keyboard, RotateCcw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { ARM_TONES } from '../../shared/arms/armTones'
 import { StopButton } from '../../shared/arms/StopButton'
-import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { ErrorNotice } from '../../shared/kit/layout'
@@ -16,16 +15,14 @@ const PRESENT_MS = 2500
 
 interface RecordingStageProps {
   work: RecordingWork
-  /** What became of the last command. It is told here, because a toast would cover the state. */
-  action: Pick<AsyncAction, 'errorNotice' | 'message'>
   preview: ReactNode
 }
 
 /** A recording under way, for reading from across the cell. The stop comes first, so that it is always in one place. */
-export function RecordingStage({ work, action, preview }: RecordingStageProps) {
+export function RecordingStage({ work, preview }: RecordingStageProps) {
   const t = useT()
   const now = useTime()
-  const { state, held, stopping, controlling, stop, control } = work
+  const { state, held, stopping, command, controlling, stop, control } = work
   const view = buildActiveCollectionRecordingView(state.active ?? {}, now + work.clockAhead(), t)
   const { quality } = view
   const unobserved = now - state.asOf > PRESENT_MS
@@ -70,7 +67,8 @@ export function RecordingStage({ work, action, preview }: RecordingStageProps) {
         />
       )}
 
-      {!held && action.errorNotice && <ErrorNotice error={action.errorNotice} />}
+      {/* Not as a toast, which would cover the state. */}
+      {!held && command.errorNotice && <ErrorNotice error={command.errorNotice} />}
 
       <div className="recording__now">
         <dl>
@@ -124,8 +122,8 @@ export function RecordingStage({ work, action, preview }: RecordingStageProps) {
                   {t('collection.stage.keyhint.finish')}
                 </li>
               </ul>
-              <p key={action.message} className="recording__sent" role="status">
-                {action.message}
+              <p key={command.message} className="recording__sent" role="status">
+                {command.message}
               </p>
             </div>
           )}

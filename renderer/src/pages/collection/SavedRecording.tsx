@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { describeTaskErrorNotice } from '../../shared/api'
 import { collectionDatasetId } from '../../shared/collection'
 import { datasetDisplayName, datasetEpisodeCount, datasetRecordId } from '../../shared/dataset'
 import { useT } from '../../shared/i18n'
@@ -9,6 +10,8 @@ import { collectionRecordingFrameCount } from './activeRecordingViewModel'
 const LOOK_MS = 1500
 /** A recording that was saved is listed by then, also a long one on a slow disk. */
 const SAVING_LIMIT_MS = 30_000
+/** The recording ended early, as on a full disk, and says itself that data was saved. */
+const PARTIAL_SAVED = 5020
 
 interface SavedRecordingProps {
   recording: JsonObject
@@ -28,7 +31,10 @@ export function SavedRecording({ recording, datasets, onLook, onOpen }: SavedRec
   const dataset =
     datasets?.find((candidate) => id !== '' && datasetRecordId(candidate) === id) ??
     datasets?.find((candidate) => name !== '' && datasetDisplayName(candidate) === name)
-  const hadData = id !== '' || (collectionRecordingFrameCount(recording) ?? 0) > 0
+  const hadData =
+    id !== '' ||
+    (collectionRecordingFrameCount(recording) ?? 0) > 0 ||
+    describeTaskErrorNotice(recording, '')?.code === PARTIAL_SAVED
   // The arms may rest, or be lost, before everything is written.
   const saving = !dataset && hadData && (expected || !datasets)
 

@@ -11,7 +11,7 @@ import {
   collectionRecordingFromWebSocketPayload,
   collectionRecordingId,
 } from '../../shared/collection'
-import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { type AsyncAction, useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { parseJson } from '../../shared/records/record'
@@ -46,6 +46,7 @@ export function useRecordingWork(action: AsyncAction) {
   })
   const { activeId, starting } = work
   const [startedId, setStartedId] = useState('')
+  const command = useAsyncAction()
   const controlUnderWay = useRef(false)
   const [controlling, setControlling] = useState(false)
 
@@ -72,7 +73,7 @@ export function useRecordingWork(action: AsyncAction) {
     await changePhase(name)
     if (performance.now() - sentAt < SHORTEST_PHASE_MS && collectionPhaseWasSkipped(before, news.state().active)) {
       // An episode has begun before all was put back, or was saved with nothing in it.
-      action.setError(t('collection.control.skipped'))
+      command.setError(t('collection.control.skipped'))
     }
     controlUnderWay.current = false
     setControlling(false)
@@ -91,7 +92,7 @@ export function useRecordingWork(action: AsyncAction) {
           return hasEffect()
         },
       )
-    const sent = await action.run(change, t(sentKey))
+    const sent = await command.run(change, t(sentKey))
     void news.look()
     if (sent) await news.until(hasEffect, CONTROL_EFFECT_MS)
   }
@@ -103,6 +104,8 @@ export function useRecordingWork(action: AsyncAction) {
     find: news.find,
     clockAhead: news.clockAhead,
     look: news.look,
+    /** What became of the last phase control. */
+    command,
     controlling,
     startRecording,
     control,
