@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { deviceCalibrationGuideUrl } from '../../../shared/device/guides'
 import { calibrationStepIndex } from '../../../shared/device/workflowRecords'
 import { useT } from '../../../shared/i18n'
-import { Button, DeliberateButton } from '../../../shared/kit/Button'
+import { DeliberateButton } from '../../../shared/kit/Button'
 import { ErrorNotice } from '../../../shared/kit/layout'
 import { ProgressBar } from '../../../shared/kit/ProgressBar'
 import { DeviceStepFooter } from '../steps/DeviceStepFooter'
@@ -67,14 +67,14 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
           <ArmsPanel state={calibrated} picture={<PoseDrawing family={step.family} arms={step.arms} pose="work" />}>
             {trouble && <ErrorNotice error={trouble} />}
             <div>
-              <Button
+              <DeliberateButton
                 variant={calibrated.tone === 'good' ? 'secondary' : 'primary'}
                 icon={<RotateCcw aria-hidden />}
                 disabled={busy}
                 onClick={calibration.recalibrate}
               >
                 {t('device.calibration.recalibrate')}
-              </Button>
+              </DeliberateButton>
             </div>
           </ArmsPanel>
         )}

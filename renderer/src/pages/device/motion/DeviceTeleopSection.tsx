@@ -115,9 +115,9 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
         )
       case 'failed':
         return (
-          <Button variant="primary" disabled={busy} onClick={teleop.acknowledgeFailure}>
+          <DeliberateButton variant="primary" disabled={busy} onClick={teleop.acknowledgeFailure}>
             {t('device.teleop.outcome.failure.cta')}
-          </Button>
+          </DeliberateButton>
         )
       case 'blocked':
         return (
