@@ -166,6 +166,15 @@ describe('the session', () => {
     await state('ann@b.example, ready')
   })
 
+  test('of another account, which another program has signed in, is taken over when the operator comes back', async () => {
+    await open(ANN)
+    await state('ann@b.example, ready')
+    backend.answers[SESSION] = { authenticated: true, user: { id: 'bob', email: 'bob@b.example' } }
+    window.dispatchEvent(new Event('focus'))
+    await state('bob@b.example, ready')
+    expect(cloud.accountRevision).toBe(1)
+  })
+
   test('is not ended by an answer from before the sign-in', async () => {
     const slow = later()
     await open(slow.answer)

@@ -106,11 +106,14 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
       pushToast(t('model.cloud.loginRequired'), 'warning', { key: 'cloud-session-ended' })
     },
 
+    /** Also of another account, by another program: what is shown and paid for must be of one. */
     async lookForSignIn() {
-      const isSignedOut = () => current.sessionStatus === 'ready' && !current.identity.account
-      if (!isSignedOut()) return
-      const answer = await api.getCloudMe({ validateRemote: true }).catch(() => null)
-      if (!readCloudIdentity(answer).account || !isSignedOut()) return
+      const { account } = current.identity
+      const isAsBefore = () => current.sessionStatus === 'ready' && current.identity.account === account
+      if (!isAsBefore()) return
+      const answer = await api.getCloudMe({ validateRemote: !account }).catch(() => null)
+      const found = readCloudIdentity(answer).account
+      if (!found || found === account || !isAsBefore()) return
       await read({ validateRemote: false })
       growAccountRevision()
     },
