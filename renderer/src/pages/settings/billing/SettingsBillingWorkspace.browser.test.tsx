@@ -121,6 +121,29 @@ test('an order whose answer was lost is taken up, and no second one placed', asy
   expect(openExternalUrl).toHaveBeenCalledWith('https://pay.example/SR1')
 })
 
+test('a list without an answer holds back no purchase', async () => {
+  answers['GET /api/account/billing/usage'] = () => later().answer
+  await open()
+  await buy.click()
+  await said('Confirm credit top-up')
+})
+
+test('whoever has left while an order was placed is led to no payment', async () => {
+  const creation = later()
+  answers[TOP_UP] = () => creation.answer
+  const { requests } = await open()
+  await buy.click()
+  await agreement.click()
+  await confirm.click()
+  await userEvent.keyboard('{Escape}')
+  const readsBefore = requests.length
+  creation.give(order('A', 'pending_payment'))
+  // The history is read again, in which the order waits.
+  await expect.poll(() => requests.slice(readsBefore)).toContain(`GET ${ORDERS}`)
+  expect(openExternalUrl).not.toHaveBeenCalled()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
+
 test('two presses place one order, and only billing says that it is fulfilled', async () => {
   const creation = later()
   const fulfillment = later()

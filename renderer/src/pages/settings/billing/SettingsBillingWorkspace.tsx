@@ -48,39 +48,31 @@ export function SettingsBillingWorkspace({
   const regionCurrency = useRegionCurrency()
   const [tab, setTab] = useState<BillingTab>('manage')
   const [keys] = useState(createBillingMutationKeys)
-  const {
-    details,
-    loading,
-    reload: reloadData,
-  } = useBillingDetails({
-    active,
-    signedIn: account.cloudSignedIn,
-    tab,
-    language,
-  })
-  const reloadDetails = () => void reloadData({ silent: true })
+  const signedIn = account.cloudSignedIn
+  const { details, reload: readDetails } = useBillingDetails({ active, signedIn, tab, language })
+  const reloadDetails = () => readDetails({ silent: true })
   const billing = buildSettingsBillingViewModel({
     account,
     data,
     details,
-    detailsLoading: loading,
     busy: action.busy,
     regionCurrency,
     nowMs: Date.now(),
     translate: t,
     formatDateTime: settingsDateTimeText,
   })
-  const order = useBillingOrderDetail(details.orders)
+  const order = useBillingOrderDetail(details.orders.rows)
   const reload = () => {
     reloadSettings()
     reloadDetails()
   }
   const documents = useBillingDocuments(action, reloadSettings)
-  const orders = details.available.has('orders') ? details.orders : null
+  const orders = details.orders.available ? details.orders.rows : null
   const redemption = useBillingRedemption({ action, keys, orders, reload })
   const savedCard = useSavedCardPurchase({ action, accountId: account.id, reload })
-  useUnsettledOrders(details.orders, reload)
+  useUnsettledOrders(details.orders.rows, reload)
   const checkout = useBillingCheckout({
+    active,
     billing,
     orders,
     regionCurrency,
@@ -113,7 +105,7 @@ export function SettingsBillingWorkspace({
         redemption={redemption}
         onRetry={() => {
           reloadSettings()
-          void reloadData()
+          readDetails()
         }}
       />
       {active && savedCard.question && <ChargeAgainDialog {...savedCard.question} />}

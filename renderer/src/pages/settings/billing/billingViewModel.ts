@@ -26,14 +26,12 @@ import {
   hasPositiveRegionPrice,
   normalizeCreditPackage,
 } from './creditPackage'
-import type { BillingDetailData } from './useBillingDetails'
+import type { BillingDetails, BillingList } from './useBillingDetails'
 
 interface Inputs {
   account: SettingsAccount
   data: SettingsListPayload & { readonly warnings: readonly ResourceWarning[] }
-  details: BillingDetailData
-  /** The details are being read; what is missing may still come. */
-  detailsLoading: boolean
+  details: BillingDetails
   busy: boolean
   regionCurrency: RegionCurrency
   nowMs: number
@@ -45,7 +43,7 @@ export type SettingsBilling = ReturnType<typeof buildSettingsBillingViewModel>
 export type SettingsBillingViewModel = SettingsBilling['viewModel']
 
 export function buildSettingsBillingViewModel(inputs: Inputs) {
-  const { account, data, details, detailsLoading, busy, regionCurrency, nowMs, translate: t, formatDateTime } = inputs
+  const { account, data, details, busy, regionCurrency, nowMs, translate: t, formatDateTime } = inputs
   const { record, accountAvailable, cloudSignedIn, cloudAuthAvailable } = account
   const capabilities = accountObject(record, 'capabilities', 'capabilities')
   const creditTopupAvailable =
@@ -58,13 +56,16 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
       .map((option) => normalizePaymentOption(option, t))
       .filter(isPresent),
     paymentMethods: accountArray(record, 'paymentMethods', 'payment_methods') as JsonObject[],
-    products: details.products.map(normalizeBillingProduct).filter(isPresent),
+    products: details.products.rows.map(normalizeBillingProduct).filter(isPresent),
   }
   const accountFailure = cloudSignedIn && account.unconfirmed ? t('errors.code.1201') : ''
   const { accessTitle, accessNotice } = accessTexts(cloudAuthAvailable, cloudSignedIn, t)
   const packagesFailed = hasResourceWarning(data.warnings, 'creditPackages')
   const usage = usageRecords(record, details, hostedCheckout)
-  const missing = (text: string) => ({ text: detailsLoading ? t('common.loading') : text, failed: !detailsLoading })
+  const missing = (text: string, { loading }: Pick<BillingList, 'loading'>) => ({
+    text: loading ? t('common.loading') : text,
+    failed: !loading,
+  })
   const sold = sources.creditPackages.filter(
     (offer) => !offer.customAmountMode && hasPositiveRegionPrice(offer, regionCurrency),
   )
@@ -96,7 +97,7 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
       creditsLoading: account.pending,
       creditsFailure: accountFailure,
       creditsValue: account.pending ? '' : balanceText(balance, accountAvailable, t),
-      creditsExpiryHint: creditsExpiryHint(balance, details.grants, nowMs, t),
+      creditsExpiryHint: creditsExpiryHint(balance, details.grants.rows, nowMs, t),
       packages: sold.map(packageCard),
       packagesEmpty: {
         text: t(packagesFailed ? 'settings.checkout.catalogUnavailable' : 'settings.unavailable.packages'),
@@ -104,9 +105,7 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
       },
       /** It says that credits never expire, which is not true of all that is sold. */
       packagesHint:
-        sold.length === 0 ||
-        !details.available.has('products') ||
-        sold.some(({ id }) => asksForExpiry(sources.products, id))
+        sold.length === 0 || !details.products.available || sold.some(({ id }) => asksForExpiry(sources.products, id))
           ? ''
           : t('settings.packages.hint'),
       usageMeta: t('settings.billing.usageMeta', {
@@ -116,16 +115,17 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
       usageDetailRows: buildBillingUsageDetailRows(usage.records, t, formatDateTime, usage),
       usageEmpty: usage.available
         ? { text: t('settings.billing.empty.usage'), failed: false }
-        : missing(t('settings.billing.usageUnavailable')),
+        : missing(t('settings.billing.usageUnavailable'), usage),
     },
     history: {
-      orders: buildBillingDetailRows(details.orders, t, formatDateTime),
-      ordersAvailable: details.available.has('orders'),
-      ordersUnavailable: missing(t('settings.orders.unavailable')),
+      orders: buildBillingDetailRows(details.orders.rows, t, formatDateTime),
+      ordersAvailable: details.orders.available,
+      ordersUnavailable: missing(t('settings.orders.unavailable'), details.orders),
     },
     /** Only billing itself can accept a code; empty while it can, or may soon. */
-    redeemFailure: cloudSignedIn && !detailsLoading && !details.available.has('benefits') ? t('errors.code.1201') : '',
-    redeemDisabled: !details.available.has('benefits') || busy || !cloudSignedIn,
+    redeemFailure:
+      cloudSignedIn && !details.benefits.loading && !details.benefits.available ? t('errors.code.1201') : '',
+    redeemDisabled: !details.benefits.available || busy || !cloudSignedIn,
   }
   return { viewModel, sources, features: { creditTopupAvailable, hostedCheckout } }
 }
@@ -155,17 +155,14 @@ function balanceText(balance: number | null, accountAvailable: boolean, t: Trans
 }
 
 /** What the operator has used: each piece of work where billing keeps a journal, else sums. */
-function usageRecords(
-  account: JsonObject,
-  { usage, consumptionRecords, available }: BillingDetailData,
-  hosted: boolean,
-) {
-  const journalRead = available.has('consumptionRecords')
-  if (hosted && journalRead) return { records: consumptionRecords, aggregated: false, available: true }
+function usageRecords(account: JsonObject, { usage, consumptionRecords }: BillingDetails, hosted: boolean) {
+  const { rows, available, loading } = consumptionRecords
+  if (hosted && (available || loading)) return { records: rows, aggregated: false, available, loading }
   const summary = hosted ? [] : (accountArray(account, 'computeUsage', 'compute_usage') as JsonObject[])
   return {
-    records: available.has('usage') ? usage : summary,
+    records: usage.available ? usage.rows : summary,
     aggregated: true,
-    available: available.has('usage') || journalRead || summary.length > 0,
+    available: usage.available || available || summary.length > 0,
+    loading: usage.loading,
   }
 }

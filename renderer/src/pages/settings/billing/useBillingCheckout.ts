@@ -44,6 +44,8 @@ import { useCheckoutStatusPoll } from './useCheckoutStatusPoll'
 import type { useSavedCardPurchase } from './useSavedCardPurchase'
 
 interface Dependencies {
+  /** Billing is what the operator sees. */
+  active: boolean
   billing: SettingsBilling
   /** As billing lists them; null as long as they have not been read. */
   orders: JsonObject[] | null
@@ -69,6 +71,7 @@ const CLOSED: Checkout = { open: false, target: null, pending: null, paymentPage
 
 /** Buys credits: from the choice of a package to the day on which billing says that the order is fulfilled. */
 export function useBillingCheckout({
+  active,
   billing: { sources, features },
   orders,
   regionCurrency,
@@ -84,7 +87,8 @@ export function useBillingCheckout({
   const [expiry, setExpiry] = useState(emptyBillingCheckoutExpirySelection)
   const turns = useRef({ last: 0, shown: 0 })
   const closings = useRef(0)
-  useEffect(() => () => void closings.current++, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever goes to another section has left as well.
+  useEffect(() => () => void closings.current++, [active])
 
   // The region may become known only now, and offer other methods: what is listed, shown and ordered stays one.
   const offered = paymentOptionsForCurrency(sources.paymentOptions, regionCurrency)

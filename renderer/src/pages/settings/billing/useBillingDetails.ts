@@ -6,23 +6,17 @@ import { asRecord, type JsonObject } from '../../../shared/records/record'
 
 export type BillingTab = 'manage' | 'history'
 
-const EMPTY = {
-  orders: [] as JsonObject[],
-  consumptionRecords: [] as JsonObject[],
-  usage: [] as JsonObject[],
-  products: [] as JsonObject[],
-  benefits: [] as JsonObject[],
-  grants: [] as JsonObject[],
+/** One of the lists that billing keeps. Each is read, and may be missing, alone. */
+export interface BillingList {
+  /** Empty also as long as it has not been read. */
+  rows: JsonObject[]
+  available: boolean
+  loading: boolean
 }
 
-type BillingDetailPart = keyof typeof EMPTY
-
-export type BillingDetailData = Readonly<typeof EMPTY> & {
-  /** The parts that were read; the rest is empty because it failed or was not needed yet. */
-  readonly available: ReadonlySet<BillingDetailPart>
-}
-
-const NOTHING: BillingDetailData = { ...EMPTY, available: new Set() }
+export type BillingDetails = Readonly<
+  Record<'orders' | 'consumptionRecords' | 'usage' | 'products' | 'benefits' | 'grants', BillingList>
+>
 
 interface Shown {
   /** Nothing is read while the section is out of sight. */
@@ -34,48 +28,36 @@ interface Shown {
 
 /** What the tab shows beyond the account itself. What another tab has read stays until it is read again. */
 export function useBillingDetails({ active, signedIn, tab, language }: Shown) {
-  const known = useRef(NOTHING)
-  const { data, status, reload } = useResource(async () => {
-    if (!signedIn) known.current = NOTHING
-    else if (active) known.current = await loadBillingDetails(tab, language, known.current)
-    return known.current
-  }, [active, signedIn, tab, language])
-  return { details: data ?? NOTHING, loading: status === 'idle' || status === 'loading', reload }
+  const always = { signedIn, isShown: active, inputs: [signedIn, active, tab, language] }
+  const managing = { ...always, isShown: active && tab === 'manage' }
+  const details = {
+    orders: useBillingList(() => api.getBillingOrders(), always),
+    consumptionRecords: useBillingList(() => api.getBillingConsumptionRecords(), always),
+    usage: useBillingList(api.getBillingUsage, managing),
+    products: useBillingList(() => api.getBillingProducts({ locale: language }), managing),
+    benefits: useBillingList(api.getBillingBenefits, managing, billingBenefitRows),
+    grants: useBillingList(api.getBillingGrants, managing),
+  }
+  return {
+    details,
+    reload(options?: { silent: boolean }) {
+      for (const { reload } of Object.values(details)) void reload(options)
+    },
+  }
 }
 
-/** Each part that fails is missing alone. */
-async function loadBillingDetails(
-  tab: BillingTab,
-  language: Language,
-  known: BillingDetailData,
-): Promise<BillingDetailData> {
-  const reads: [BillingDetailPart, () => Promise<unknown>][] = [
-    ['orders', () => api.getBillingOrders()],
-    ['consumptionRecords', () => api.getBillingConsumptionRecords()],
-  ]
-  if (tab === 'manage') {
-    reads.push(
-      ['usage', api.getBillingUsage],
-      ['products', () => api.getBillingProducts({ locale: language })],
-      ['benefits', api.getBillingBenefits],
-      ['grants', api.getBillingGrants],
-    )
-  }
-  const available = new Set(known.available)
-  const parts = await Promise.all(
-    reads.map(async ([part, read]) => {
-      try {
-        const answer = await read()
-        available.add(part)
-        return [part, part === 'benefits' ? billingBenefitRows(answer) : billingRows(answer)]
-      } catch (error) {
-        available.delete(part)
-        console.warn(`[api:billing.${part}] optional detail request failed`, error)
-        return [part, []]
-      }
-    }),
-  )
-  return { ...known, ...Object.fromEntries(parts), available }
+function useBillingList(
+  read: () => Promise<unknown>,
+  { signedIn, isShown, inputs }: { signedIn: boolean; isShown: boolean; inputs: (boolean | string)[] },
+  rowsOf = billingRows,
+): BillingList & { reload: (options?: { silent: boolean }) => unknown } {
+  const known = useRef<JsonObject[] | null>(null)
+  const { data, status, reload } = useResource(async () => {
+    if (signedIn && isShown) known.current = rowsOf(await read())
+    return known.current
+  }, inputs)
+  const available = signedIn && data !== null && status !== 'error'
+  return { rows: available ? data : [], available, loading: status === 'idle' || status === 'loading', reload }
 }
 
 /** The records of any list that billing answers with. */
