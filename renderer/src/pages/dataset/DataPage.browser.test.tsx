@@ -324,7 +324,7 @@ describe('the hub', () => {
     await page.getByLabelText('Repo ID').fill('lab/towels')
     await page.getByLabelText('Dataset name').fill('Towels')
     await button('Import').click()
-    await expect.element(page.getByRole('region', { name: 'Import a Hugging Face dataset' })).toBeVisible()
+    await expect.element(button('Cancel download')).toBeVisible()
     await cleanup()
 
     const again = await render(<DataPage />)

@@ -69,7 +69,11 @@ export function DataPage() {
     },
   })
 
-  const selected = datasets.find((dataset) => selectedId && datasetRecordId(dataset) === selectedId)
+  const listed = datasets.find((dataset) => selectedId && datasetRecordId(dataset) === selectedId)
+  const [lastListed, setLastListed] = useState(listed)
+  if (listed && listed !== lastListed) setLastListed(listed)
+  // One that somebody else has deleted does not vanish from under the operator's hands.
+  const selected = listed ?? (selectedId && datasetRecordId(lastListed) === selectedId ? lastListed : undefined)
   const wantedId = datasetIdFromHash()
   if (!selectedId && !listReturned && wantedId && datasets.some((dataset) => datasetRecordId(dataset) === wantedId)) {
     setSelectedId(wantedId)
@@ -126,6 +130,7 @@ export function DataPage() {
         <DatasetDetail
           key={selectedId}
           dataset={selected}
+          isListed={listed !== undefined}
           datasets={datasets}
           action={action}
           replay={replay}
@@ -145,7 +150,7 @@ export function DataPage() {
           notices={
             <>
               <ErrorNotice error={error} />
-              <HubImports jobs={hub.activeImports} />
+              <HubImports jobs={hub.otherImports} />
             </>
           }
           cards={buildDatasetCards(datasets, t)}

@@ -40,6 +40,8 @@ import type { DatasetReplayWorkspace } from './useDatasetReplayWorkspace'
 interface DatasetDetailProps {
   /** The dataset as the list has it. */
   dataset: JsonObject
+  /** False once the list has it no longer. */
+  isListed: boolean
   datasets: readonly JsonObject[]
   action: AsyncAction
   replay: DatasetReplayWorkspace
@@ -54,7 +56,7 @@ interface DatasetDetailProps {
 
 /** One dataset with its episodes. It is drawn anew for each dataset, so nothing of one shows up in another. */
 export function DatasetDetail(props: DatasetDetailProps) {
-  const { dataset, datasets, action, replay, view, reloadDatasets, onOpenCreated } = props
+  const { dataset, isListed, datasets, action, replay, view, reloadDatasets, onOpenCreated } = props
   const t = useT()
   const datasetId = datasetRecordId(dataset)
   const [selectedEpisodeKey, setSelectedEpisodeKey] = useState('')
@@ -73,6 +75,12 @@ export function DatasetDetail(props: DatasetDetailProps) {
 
   // The list is read again after every change; only without episodes of its own, the detail needs it.
   const source = Array.isArray(detail?.episodes) ? detail : dataset
+
+  const { load } = record
+  useEffect(() => {
+    // Tells that it is gone.
+    if (!isListed) void load()
+  }, [isListed, load])
 
   // Whoever opens a dataset from far down a list begins at its top.
   useEffect(() => void window.scrollTo(0, 0), [])

@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../shared/api'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { Button } from '../../shared/kit/Button'
+import { DeliberateButton } from '../../shared/kit/Button'
 import { ProgressBar } from '../../shared/kit/ProgressBar'
 import { str } from '../../shared/records/record'
 import { showActionError } from './dataActionFeedback'
@@ -30,9 +30,10 @@ function HubImport({ job }: { job: JsonObject }) {
         <small className="clamped">{message}</small>
       </p>
       <ProgressBar label={message} percent={hfJobPercent(job)} />
-      <Button variant="secondary" compact busy={busy || hfJobStatus(job) === 'cancelling'} onClick={cancel}>
+      {/* It can appear under the press that has closed the dialog. */}
+      <DeliberateButton variant="secondary" compact busy={busy || hfJobStatus(job) === 'cancelling'} onClick={cancel}>
         {t('data.hf.cancelDownload')}
-      </Button>
+      </DeliberateButton>
     </section>
   )
 }

@@ -32,7 +32,8 @@ export function useDatasetBatchDeleteWorkspace(options: BatchDeleteOptions) {
         dataset_name,
       }),
     onCreated(dataset, isAwaited) {
-      setMarked(null)
+      // Whoever has closed the dialog may be marking others by now.
+      if (isAwaited) setMarked(null)
       onCreatedCopy(dataset, isAwaited)
     },
   })

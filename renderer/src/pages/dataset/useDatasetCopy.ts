@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { describeApiError, type JsonObject } from '../../shared/api'
 import { showActionFailure } from './dataActionFeedback'
 import { makeDataset } from './readDatasets'
@@ -19,6 +19,12 @@ export function useDatasetCopy({ datasets, create, onCreated }: DatasetCopyOptio
   const [error, setError] = useState('')
   const [busy, setBusy] = useState(false)
   const isAwaited = useRef(false)
+  useEffect(
+    () => () => {
+      isAwaited.current = false
+    },
+    [],
+  )
 
   async function submit() {
     const submitted = name?.trim()

@@ -64,7 +64,7 @@ export function useDatasetDetail(datasetId: string, onChanged: () => unknown) {
 }
 
 interface ReadState {
-  /** Null while it is not known. */
+  /** Null while it is not known. After a failure, how it was before. */
   data: JsonObject | null
   loading: boolean
   /** Why it could not be read. */
@@ -81,9 +81,10 @@ function useDatasetRead(datasetId: string, read: (datasetId: string) => Promise<
     setState(({ data }) => ({ data, loading: true, error: '' }))
     const next = await read(datasetId).then(
       (data) => ({ data: asRecord(data), loading: false, error: '' }),
-      (error) => ({ data: null, loading: false, error: describeApiError(error) }),
+      (error) => ({ loading: false, error: describeApiError(error) }),
     )
-    if (fence.isCurrent(request)) setState(next)
+    // What an open dialog is about stays known.
+    if (fence.isCurrent(request)) setState((known) => ({ ...known, ...next }))
   }, [datasetId, read, fence])
 
   /** Takes the answer to a change in its place; false when that came too late. */

@@ -274,8 +274,8 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     },
     inspectTarget,
     submit,
-    /** Those under way, also of an earlier visit. */
-    activeImports,
+    /** Those under way that no dialog shows, also of an earlier visit. */
+    otherImports: isOpen && mode === 'import' ? [] : activeImports,
     cancelImport: () => run(() => cancelHubTransfer(importId)),
     /** Cancels the upload that the dialog shows, whatever else is under way. */
     cancelUpload: () => run(() => cancelHubTransfer(viewModel.upload?.id ?? '')),

@@ -43,13 +43,12 @@ export function useDatasetMergeWorkspace({ action, datasets, onCreated }: Datase
       : ''
   const canSubmit = !action.busy && selected.length >= 2 && !nameError
 
-  /** Each dataset is read once; one that can't be read adds no tasks to the preview. */
+  /** Each dataset is read once; of one that can't be read, the list knows the tasks. */
   async function readBreakdown(id: string) {
     if (asked.current.has(id)) return
     asked.current.add(id)
-    const breakdown = await api.getDataset(id).then(
-      (dataset) => datasetTaskBreakdownOf(asRecord(dataset)),
-      () => [],
+    const breakdown = datasetTaskBreakdownOf(
+      await api.getDataset(id).then(asRecord, () => datasets.find((dataset) => datasetRecordId(dataset) === id) ?? {}),
     )
     setBreakdowns((known) => ({ ...known, [id]: breakdown }))
   }
