@@ -137,7 +137,7 @@ test('whoever has left while an order was placed is led to no payment', async ()
   await confirm.click()
   await userEvent.keyboard('{Escape}')
   const readsBefore = requests.length
-  creation.give(order('A', 'pending_payment'))
+  creation.give(order('L', 'pending_payment'))
   // The history is read again, in which the order waits.
   await expect.poll(() => requests.slice(readsBefore)).toContain(`GET ${ORDERS}`)
   expect(openExternalUrl).not.toHaveBeenCalled()
