@@ -48,11 +48,13 @@ export function useTrainingQuote({ enabled, gpuType, trainSteps, policy, moneyKe
   const quote = trainingBillingPrecheckMatchesRequest(answer, gpuType, trainSteps, policy) ? answer : null
   const isReading = precheck.status === 'loading' || precheck.status === 'idle'
   const loading = isPriced && trainSteps !== null && (isReading || settledSteps !== trainSteps)
+  const balance = trainingBillingPrecheckAvailableCredits(quote) ?? credits.balance
   return {
     quote,
     loading,
-    walletLoading: credits.loading,
-    balance: trainingBillingPrecheckAvailableCredits(quote) ?? credits.balance,
+    /** The price may have told the balance already. */
+    walletLoading: credits.loading && balance === null,
+    balance,
     ready:
       !loading &&
       trainingBillingPrecheckEstimatedCredits(quote) !== null &&

@@ -25,7 +25,7 @@ export const deletePaymentMethod = (paymentMethodId: string) =>
 export const getCreditPackages = () => get('/api/account/credits/packages')
 export const topupCredits = (order: JsonObject) => post('/api/account/credits/topup', order)
 
-export const getBillingWallet = () => get('/api/account/billing/wallet')
+export const getBillingWallet = () => get('/api/account/billing/wallet', SOON)
 export const getBillingOrders = (filter: JsonObject = {}) => get(`/api/account/billing/orders${queryString(filter)}`)
 export const getBillingOrder = (orderNo: string) => get(path`/api/account/billing/orders/${orderNo}`)
 export const syncBillingOrder = (orderNo: string) => post(path`/api/account/billing/orders/${orderNo}/sync`, {}, SOON)
