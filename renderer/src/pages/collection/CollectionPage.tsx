@@ -167,7 +167,10 @@ export function CollectionPage() {
         <section className="recording">
           {stopBar}
           <div className="recording__columns">
-            <OperationStartupStatus title={t('collection.startup.title')} description={t('collection.startup.body')} />
+            <OperationStartupStatus
+              title={t(work.unanswered ? 'arm.start.unanswered.title' : 'collection.startup.title')}
+              description={t(work.unanswered ? 'arm.start.unanswered.body' : 'collection.startup.body')}
+            />
             {preview}
           </div>
         </section>

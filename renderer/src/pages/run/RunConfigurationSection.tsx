@@ -33,6 +33,8 @@ interface RunConfigurationSectionProps {
   /** A run has the arm, or is about to. */
   locked: boolean
   starting: boolean
+  /** Nobody knows what became of the start. */
+  unanswered: boolean
   /** The run under way takes another instruction; null when it does not. */
   onTaskUpdate: (() => unknown) | null
   onStart: () => unknown
@@ -44,7 +46,18 @@ interface RunConfigurationSectionProps {
 
 /** What is run, where it is computed, and how. */
 export function RunConfigurationSection(props: RunConfigurationSectionProps) {
-  const { configuration, busy, locked, starting, onTaskUpdate, onStart, onOpenCloudAuth, children, commands } = props
+  const {
+    configuration,
+    busy,
+    locked,
+    starting,
+    unanswered,
+    onTaskUpdate,
+    onStart,
+    onOpenCloudAuth,
+    children,
+    commands,
+  } = props
   const t = useT()
   const taskId = useId()
   const { situation, edit } = configuration
@@ -108,8 +121,10 @@ export function RunConfigurationSection(props: RunConfigurationSectionProps) {
         <div className="run-configuration__shell">
           {starting && (
             <OperationStartupStatus
-              title={t('run.startup.title')}
-              description={t(isCloud ? 'run.startup.cloudBody' : 'run.startup.localBody')}
+              title={t(unanswered ? 'arm.start.unanswered.title' : 'run.startup.title')}
+              description={t(
+                unanswered ? 'arm.start.unanswered.body' : isCloud ? 'run.startup.cloudBody' : 'run.startup.localBody',
+              )}
             />
           )}
           <h3>{t(isCloud ? 'run.config.cloudTitle' : 'run.config.localTitle')}</h3>

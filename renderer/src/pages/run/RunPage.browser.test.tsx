@@ -114,6 +114,20 @@ test('a run that was stopped before it was asked for never begins', async () => 
   expect(sent(START)).toBe(0)
 })
 
+test('a start of which nothing is heard is told so, holds nobody who has stopped it, and is stopped when it comes after all', async () => {
+  const started = later()
+  answers[START] = started.answer
+  answers[STOP] = STOPPED
+  const { sent } = await open()
+  await start()
+  await button('Stop').click()
+  await expect.element(page.getByText('Nothing heard of the start yet'), { timeout: 12_000 }).toBeVisible()
+  await expect.element(button('Start local inference'), soon).toBeEnabled()
+  expect(sent(STOP)).toBe(0)
+  started.give(RUNNING)
+  await expect.poll(() => sent(STOP)).toBe(1)
+}, 30_000)
+
 test('a start whose answer is lost shows as soon as the backend lists it', async () => {
   answers[START] = () => {
     setTimeout(() => (listed = [RUNNING]), 1500)

@@ -188,6 +188,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
           busy={action.busy}
           locked={atWork}
           starting={starting}
+          unanswered={work.unanswered}
           onTaskUpdate={takesTask ? updateTask : null}
           onStart={start}
           onOpenCloudAuth={onOpenCloudAuth}

@@ -11,6 +11,10 @@ import type { LiveRecords } from './liveRecords'
 
 /** How long a start without an answer may still take effect. */
 const LOST_START_MS = 10_000
+/** Whoever stands beside the arm is told by then that nobody knows what became of the start. */
+const ANSWER_EXPECTED_MS = 10_000
+/** What begins later is not that start. */
+const LATECOMER_MS = 60_000
 const RELEASE_TOAST_KEY = 'arms:release'
 
 interface LiveWorkOptions {
@@ -40,10 +44,12 @@ export function useLiveWork(options: LiveWorkOptions) {
     if (isKnown) localStorage.setItem(rememberAs, activeId)
   }, [isKnown, rememberAs, activeId])
 
-  const [start, setStart] = useState<{ settledAt: number } | null>(null)
+  const [start, setStart] = useState<{ settledAt: number; unanswered?: boolean } | null>(null)
   const [stopsUnderWay, setStopsUnderWay] = useState(0)
   const [releasing, setReleasing] = useState(false)
-  const isStopWanted = useRef(false)
+  const latestStart = useRef<unknown>(null)
+  /** When a start was to be stopped that had no name yet. */
+  const stopWantedAt = useRef(Number.POSITIVE_INFINITY)
   const stopUnderWay = useRef<{ id: string; result: Promise<ActiveTaskStopResult> } | null>(null)
 
   // What became of a start is only known by a look that began after its answer, or after the loss of it.
@@ -63,35 +69,58 @@ export function useLiveWork(options: LiveWorkOptions) {
 
   /**
    * Whatever sets the arms in motion: a new start, or taking up again what was interrupted. Gives the id of the work; null
-   * when it was stopped before it was asked for.
+   * when it was stopped before it was asked for, or before anything was heard of it.
    */
   async function begin(send: () => Promise<unknown>): Promise<string | null> {
-    isStopWanted.current = false
+    latestStart.current = send
+    stopWantedAt.current = Number.POSITIVE_INFINITY
     // At once, so that the previews let go of the cameras before the work takes them.
     flushSync(() => setStart({ settledAt: Number.POSITIVE_INFINITY }))
+    const late = setTimeout(
+      () => setStart({ settledAt: Number.POSITIVE_INFINITY, unanswered: true }),
+      ANSWER_EXPECTED_MS,
+    )
     try {
       // The work itself reports cameras that it cannot have.
       await api.releaseSetupCameraPreview().catch(() => {})
-      if (isStopWanted.current) {
+      if (stopWantedAt.current < Number.POSITIVE_INFINITY) {
         setStart(null)
         return null
       }
       // The arms may move before the answer is here, or without one.
-      const answer = await Promise.race([send(), records.until(({ active }) => active !== null)])
+      const sent = send()
+      const isGivenUp = () =>
+        records.state().active === null && records.state().asOf > stopWantedAt.current + LOST_START_MS
+      const answer = await Promise.race([sent, records.until(({ active }) => active !== null || isGivenUp())])
+      if (!answer && isGivenUp()) {
+        void stopLatecomer(send, sent)
+        setStart(null)
+        return null
+      }
       if (answer) records.begin(answer as JsonObject)
       setStart({ settledAt: performance.now() })
       return idOf(answer ?? records.state().active)
     } catch (error) {
       const isRefused = error instanceof ApiError && error.status !== null
-      setStart({ settledAt: performance.now() + (isRefused ? 0 : LOST_START_MS) })
+      setStart({ settledAt: performance.now() + (isRefused ? 0 : LOST_START_MS), unanswered: !isRefused })
       await records.look()
       const { active } = records.state()
       // The browser repeats a request whose answer got lost, and the second one is told that the first is at work.
       if (active) return idOf(active)
       throw error
     } finally {
+      clearTimeout(late)
       void records.look()
     }
+  }
+
+  /** A start that was given up may take effect all the same. Unless another one was asked for since, it is stopped. */
+  async function stopLatecomer(send: unknown, sent: Promise<unknown>) {
+    const seen = records.until(({ active }) => active !== null, LATECOMER_MS)
+    const answer = await Promise.race([sent.catch(() => seen), seen])
+    if (latestStart.current !== send) return
+    if (answer) records.begin(answer as JsonObject)
+    if (records.state().active) void stop()
   }
 
   function isEnding(id: string) {
@@ -154,7 +183,7 @@ export function useLiveWork(options: LiveWorkOptions) {
   /** What was stopped before it had a name is stopped as soon as it has one. */
   async function stopStart(): Promise<ActiveTaskStopResult> {
     if (!isStarting.current) return true
-    isStopWanted.current = true
+    stopWantedAt.current = Math.min(stopWantedAt.current, performance.now())
     setStopsUnderWay((count) => count + 1)
     const stopped = untilStoppable(() => !isStarting.current || records.state().active !== null).then(() => {
       setStopsUnderWay((count) => count - 1)
@@ -196,6 +225,8 @@ export function useLiveWork(options: LiveWorkOptions) {
     unseenId: isKnown ? '' : rememberedId,
     held,
     starting,
+    /** Nothing was heard of the start for so long that the operator has to know. */
+    unanswered: starting && start.unanswered === true,
     /** A stop is on its way, or the work is ending. */
     stopping: stopsUnderWay > 0 || isStopping(state.active),
     releasing,

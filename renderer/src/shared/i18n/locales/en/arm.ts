@@ -23,6 +23,8 @@ export const arm = {
   'arm.recheck': 'Re-check',
   'arm.rechecked': 'Re-checked arm connection',
   'arm.reconnect': 'Reconnect using last config',
+  'arm.start.unanswered.body': 'The arm may still begin to move. Stay clear of it, or stop it.',
+  'arm.start.unanswered.title': 'Nothing heard of the start yet',
   'arm.stop.unconfirmed': 'Not confirmed yet',
   'arm.title': 'Arm connection',
   'arm.unknown.desc': 'No previous device configuration available. Complete device setup first.',

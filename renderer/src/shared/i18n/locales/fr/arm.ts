@@ -23,6 +23,8 @@ export const arm = {
   'arm.recheck': 'Revérifier',
   'arm.rechecked': 'Connexion du bras revérifiée',
   'arm.reconnect': 'Reconnecter à l’identique',
+  'arm.start.unanswered.body': 'Le bras peut encore se mettre en mouvement. Restez à distance ou arrêtez-le.',
+  'arm.start.unanswered.title': 'Aucune nouvelle du démarrage',
   'arm.stop.unconfirmed': 'Pas encore confirmé',
   'arm.title': 'Connexion du bras',
   'arm.unknown.desc': 'Aucune configuration précédente de l’appareil. Effectuez d’abord la configuration.',

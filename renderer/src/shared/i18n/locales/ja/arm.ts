@@ -23,6 +23,8 @@ export const arm = {
   'arm.recheck': '再確認',
   'arm.rechecked': 'アームの接続を再確認しました',
   'arm.reconnect': '前回の設定で再接続',
+  'arm.start.unanswered.body': 'アームが動き出す可能性があります。離れるか、停止してください。',
+  'arm.start.unanswered.title': '開始の応答がまだありません',
   'arm.stop.unconfirmed': 'まだ確認できていません',
   'arm.title': 'アームの接続',
   'arm.unknown.desc': '以前のデバイスセットアップがありません。先にデバイスセットアップを完了してください。',

@@ -21,6 +21,8 @@ export const arm = {
   'arm.recheck': '重新检查',
   'arm.rechecked': '已重新检查机械臂连接',
   'arm.reconnect': '按上次配置重新连接',
+  'arm.start.unanswered.body': '机械臂仍可能开始运动。请与其保持距离，或将其停止。',
+  'arm.start.unanswered.title': '尚未收到启动结果',
   'arm.stop.unconfirmed': '尚未确认',
   'arm.title': '机械臂连接',
   'arm.unknown.desc': '没有可用的历史设备配置，请先完成设备配置。',
