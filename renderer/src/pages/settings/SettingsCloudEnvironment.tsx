@@ -6,6 +6,7 @@ import { Notice } from '../../shared/kit/layout'
 import { pushToast } from '../../shared/kit/toast'
 import type { Preferences, PreferencesState } from './data/usePreferences'
 import { SettingsRow } from './SettingsRow'
+import { UnreadSettingsRow } from './UnreadSettingsRow'
 
 type CloudEnvironment = Preferences['cloudEnvironment']
 
@@ -32,12 +33,10 @@ export function SettingsCloudEnvironment({ preferences, busy, reloadSettings }: 
     pushToast(t('settings.software.cloudEnvironmentChanged'))
   }
 
+  const title = t('settings.software.cloudEnvironment')
+  if (preferences.error) return <UnreadSettingsRow title={title} error={preferences.error} onRetry={reloadSettings} />
   return (
-    <SettingsRow
-      as="label"
-      title={t('settings.software.cloudEnvironment')}
-      description={t('settings.software.cloudEnvironmentHint')}
-    >
+    <SettingsRow as="label" title={title} description={t('settings.software.cloudEnvironmentHint')}>
       <select
         value={chosen ?? current}
         onChange={({ currentTarget }) => {

@@ -1,6 +1,7 @@
 import { useT } from '../../shared/i18n'
+import { Unavailable } from '../../shared/kit/Unavailable'
 import { settingsListItems } from '../../shared/records/settingsRecord'
-import type { SettingsData } from './data/settingsData'
+import { type SettingsData, unreadPart } from './data/settingsData'
 import type { PreferencesState } from './data/usePreferences'
 import { SettingsRow } from './SettingsRow'
 import {
@@ -14,19 +15,33 @@ interface SettingsComputeHardwareProps {
   data: SettingsData
   preferences: PreferencesState
   busy: boolean
+  onRetry: () => void
 }
 
 /** Where trainings and runs begin unless their screen says otherwise. */
-export function SettingsComputeHardware({ data, preferences, busy }: SettingsComputeHardwareProps) {
+export function SettingsComputeHardware({ data, preferences, busy, onRetry }: SettingsComputeHardwareProps) {
   const t = useT()
   const rows = settingsListItems({ computeHardware: data.computeHardware }, 'computeHardware')
   const local = trainingHardwareOptions(rows)
+  const heading = (
+    <div className="settings-heading">
+      <h3>{t('settings.hardware.title')}</h3>
+      <p>{t('settings.hardware.desc')}</p>
+    </div>
+  )
+  // An automatic choice must not stand for one that was not read.
+  const error = preferences.error || unreadPart(data, 'computeHardware')
+  if (error) {
+    return (
+      <>
+        {heading}
+        <Unavailable text={error} onRetry={onRetry} />
+      </>
+    )
+  }
   return (
     <>
-      <div className="settings-heading">
-        <h3>{t('settings.hardware.title')}</h3>
-        <p>{t('settings.hardware.desc')}</p>
-      </div>
+      {heading}
       <HardwareSelect
         label={t('settings.hardware.training')}
         value={preferences.trainingHardware}

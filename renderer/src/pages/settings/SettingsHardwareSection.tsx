@@ -15,6 +15,7 @@ import { SettingsLanguage } from './SettingsLanguage'
 import { SettingsRow } from './SettingsRow'
 import { SettingsRsMotion } from './SettingsRsMotion'
 import { TokenValidityRow } from './TokenValidityRow'
+import { UnreadSettingsRow } from './UnreadSettingsRow'
 
 interface SettingsHardwareSectionProps {
   data: SettingsData
@@ -34,19 +35,27 @@ export function SettingsHardwareSection(props: SettingsHardwareSectionProps) {
     <details className="settings-advanced">
       <summary>{t('settings.software.advanced')}</summary>
       <SettingsLanguage preferences={preferences} action={action} />
-      <SettingsRow
-        as="label"
-        title={t('settings.software.autoDownload')}
-        description={t('settings.software.autoDownloadDesc')}
-      >
-        <input
-          type="checkbox"
-          role="switch"
-          aria-checked={preferences.autoDownload}
-          checked={preferences.autoDownload}
-          onChange={({ currentTarget }) => preferences.change('autoDownload', currentTarget.checked)}
+      {preferences.error ? (
+        <UnreadSettingsRow
+          title={t('settings.software.autoDownload')}
+          error={preferences.error}
+          onRetry={reloadSettings}
         />
-      </SettingsRow>
+      ) : (
+        <SettingsRow
+          as="label"
+          title={t('settings.software.autoDownload')}
+          description={t('settings.software.autoDownloadDesc')}
+        >
+          <input
+            type="checkbox"
+            role="switch"
+            aria-checked={preferences.autoDownload}
+            checked={preferences.autoDownload}
+            onChange={({ currentTarget }) => preferences.change('autoDownload', currentTarget.checked)}
+          />
+        </SettingsRow>
+      )}
       <SettingsRow
         title={t('settings.software.operationGuidesTitle')}
         description={t('settings.software.operationGuidesDescription')}
@@ -70,7 +79,7 @@ export function SettingsHardwareSection(props: SettingsHardwareSectionProps) {
           onRefresh={reloadSettings}
         />
       )}
-      <SettingsComputeHardware data={data} preferences={preferences} busy={action.busy} />
+      <SettingsComputeHardware data={data} preferences={preferences} busy={action.busy} onRetry={reloadSettings} />
       {isK330RsFollower(firstPresent(asRecord(data.setup), 'robot_type', 'robotType')) && (
         <SettingsRsMotion
           rsMotion={data.rsMotion}

@@ -1,4 +1,3 @@
-import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { api } from '../../shared/api'
 import { HuggingFaceConnectModal } from '../../shared/HuggingFaceConnectModal'
@@ -9,6 +8,7 @@ import { pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
 import { SettingsRow } from './SettingsRow'
+import { UnreadSettingsRow } from './UnreadSettingsRow'
 
 interface SettingsHubRowProps {
   session: unknown
@@ -37,15 +37,7 @@ export function SettingsHubRow({ session, error, action, reloadSettings }: Setti
     : t('settings.hf.disconnectedStatus')
 
   // Nobody is asked for a token that the backend may have.
-  if (error) {
-    return (
-      <SettingsRow title="Hugging Face" description={error}>
-        <Button variant="secondary" compact icon={<RefreshCw aria-hidden />} onClick={reloadSettings}>
-          {t('common.refresh')}
-        </Button>
-      </SettingsRow>
-    )
-  }
+  if (error) return <UnreadSettingsRow title="Hugging Face" error={error} onRetry={reloadSettings} />
 
   async function change(send: () => Promise<unknown>, doneText?: string) {
     if (await action.run(send, doneText)) reloadSettings()

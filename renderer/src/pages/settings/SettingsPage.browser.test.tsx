@@ -2,6 +2,8 @@ import { StrictMode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { BackendStartupProvider } from '../../app/contexts/BackendStartupContext'
+import { LanguageInitProvider } from '../../app/contexts/LanguageInitContext'
 import { setLanguage } from '../../shared/i18n'
 import { connectBackend, later } from '../backend.fixture'
 import { SettingsPage } from './SettingsPage'
@@ -20,7 +22,11 @@ afterEach(() => {
 const open = () =>
   render(
     <StrictMode>
-      <SettingsPage onOpenCloudAuth={() => {}} />
+      <BackendStartupProvider>
+        <LanguageInitProvider>
+          <SettingsPage onOpenCloudAuth={() => {}} />
+        </LanguageInitProvider>
+      </BackendStartupProvider>
     </StrictMode>,
   )
 const section = (name: string) => page.getByRole('navigation').getByRole('button', { name, exact: true })
@@ -34,6 +40,12 @@ test('the screen is there although nothing can be read, and follows its address'
   await isCurrent('Profile')
   await expect.element(page.getByText('Unable to confirm sign-in status')).toBeVisible()
   window.webuiDebug?.showAdvancedSettings()
+  await section('Software settings').click()
+  await page.getByText('Advanced software & accessory settings').click()
+  // What the operator prefers is not known, so no control says or changes it.
+  await expect.element(page.getByText('Hardware preferences')).toBeVisible()
+  await expect.element(page.getByRole('switch')).not.toBeInTheDocument()
+  await expect.element(page.getByText('Auto select')).not.toBeInTheDocument()
   await section('Storage').click()
   await isCurrent('Storage')
   window.webuiDebug?.hideAdvancedSettings()

@@ -22,22 +22,29 @@ export function withSavedProfile(account: SettingsAccount, saved: ProfileDraft):
 
 export const isWebsiteAccepted = (website: string) => website === '' || /^https?:\/\//i.test(website)
 
-type ProfileAccount = Pick<SettingsAccount, 'profile' | 'username' | 'profileEmail'>
+type ProfileAccount = Pick<SettingsAccount, 'profile' | 'username' | 'profileEmail' | 'pending'>
 
 /** The whole profile, or while it is edited only what cannot be changed. */
-export function profileRows({ profile, username, profileEmail }: ProfileAccount, editing: boolean, t: Translator) {
+export function profileRows(account: ProfileAccount, editing: boolean, t: Translator) {
+  const { profile, username, profileEmail, pending } = account
+  // A field that has not been read yet is not an empty one.
+  const missing = pending ? t('common.loading') : ''
   const rows = [
     ['settings.profile.username', username, true],
     ['settings.profile.email', profileEmail, false],
-    ['settings.profile.account', str(profile.account, username), false],
-    ['settings.profile.occupation', str(profile.occupation, ''), true],
-    ['settings.profile.workplace', str(profile.workplace, ''), true],
-    ['settings.profile.country', str(profile.country, ''), true],
-    ['settings.profile.region', str(profile.region, ''), true],
-    ['settings.profile.locality', str(profile.locality, ''), true],
-    ['settings.profile.website', str(profile.website, ''), true],
-    ['settings.profile.phone', str(profile.phone), false],
-    ['settings.profile.createdAt', settingsDateTimeText(firstPresent(profile, 'createdAt', 'created_at')), false],
+    ['settings.profile.account', str(profile.account, missing || username), false],
+    ['settings.profile.occupation', str(profile.occupation, missing), true],
+    ['settings.profile.workplace', str(profile.workplace, missing), true],
+    ['settings.profile.country', str(profile.country, missing), true],
+    ['settings.profile.region', str(profile.region, missing), true],
+    ['settings.profile.locality', str(profile.locality, missing), true],
+    ['settings.profile.website', str(profile.website, missing), true],
+    ['settings.profile.phone', str(profile.phone, missing || undefined), false],
+    [
+      'settings.profile.createdAt',
+      settingsDateTimeText(firstPresent(profile, 'createdAt', 'created_at'), missing || undefined),
+      false,
+    ],
   ] as const
   return rows
     .filter(([, , hiddenWhileEditing]) => !editing || !hiddenWhileEditing)

@@ -105,7 +105,13 @@ function checkSaved(answer: unknown, changes: JsonObject): void {
 }
 
 export async function resetLanguagePreference(): Promise<unknown> {
-  const answer = await remove('/api/preferences/language')
+  const answer = await writeOrFind(
+    () => remove('/api/preferences/language'),
+    async () => {
+      const preferences = await getPreferences()
+      return isRecord(preferences) && languageConfigured(preferences) === false ? preferences : undefined
+    },
+  )
   if (isRecord(answer) && languageConfigured(answer) === false) return answer
   throw unconfirmedError('/api/preferences/language', 'Backend did not confirm the language reset.', answer, {
     path: '/api/preferences/language',

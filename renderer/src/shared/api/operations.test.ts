@@ -295,6 +295,7 @@ afterAll(() => {
 /** Where a refused change is looked for. */
 const LOOKS: Record<string, string> = {
   updatePreferences: '/api/preferences',
+  resetLanguagePreference: '/api/preferences',
   updateAccountProfile: '/api/account',
   saveRunSettings: '/api/setup',
   updateRsFollowerMotion: '/api/setup/rs-follower-motion',

@@ -8,7 +8,8 @@ import type { SettingsData } from './settingsData'
 import { usePreferences } from './usePreferences'
 
 beforeEach(() => setLanguage('en'))
-const readNow = (preferences: object) => ({ preferences, readFrom: performance.now() }) as unknown as SettingsData
+const readNow = (preferences: object) =>
+  ({ preferences, warnings: [], readFrom: performance.now() }) as unknown as SettingsData
 const SAVED = { language: 'en', auto_download_cloud_assets: true, run_hardware_id: 'local' }
 
 function open(data: SettingsData) {

@@ -5,7 +5,7 @@ import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { getLanguage, type Language } from '../../../shared/i18n'
 import { asRecord } from '../../../shared/records/record'
 import { preferenceBoolean, preferenceField } from '../../../shared/records/settingsRecord'
-import type { SettingsData } from './settingsData'
+import { type SettingsData, unreadPart } from './settingsData'
 
 export interface Preferences {
   autoDownload: boolean
@@ -76,6 +76,8 @@ export function usePreferences(data: SettingsData | null, action: AsyncAction) {
   // The page itself tells its language, which the top bar changes as well.
   return {
     ...shown,
+    /** Why the saved ones could not be read; empty when they were. Until then, the usual ones stand in their place. */
+    error: data ? unreadPart(data, 'preferences') : '',
     language: getLanguage(),
     change,
     changeLanguage: (language: Language) => write(() => saveLanguage(language)),
