@@ -2,11 +2,12 @@ import '../../styles/tokens.css'
 import '../../styles/base.css'
 import '../../styles/components.css'
 import { StrictMode } from 'react'
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { BackendStartupProvider } from '../../app/contexts/BackendStartupContext'
 import { CloudAccountProvider } from '../../app/contexts/CloudAccountContext'
+import { api } from '../../shared/api'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
@@ -285,6 +286,26 @@ describe('the models', () => {
     await button('Export').first().click()
     await dialog().getByRole('button', { name: 'Export' }).click()
     await expect.element(page.getByText('The backend did not return a model download URL.')).toBeVisible()
+  })
+
+  test('are imported while the operator is elsewhere, and one whose name was taken meanwhile is not called imported', async () => {
+    const late = later()
+    vi.spyOn(api, 'importModelArchive').mockImplementation(() => late.answer)
+    const { unmount } = await open('models')
+    await button('Import').click()
+    await userEvent.upload(document.querySelector<HTMLElement>('input[type=file]')!, new File(['x'], 'Mine.zip'))
+    await dialog().getByRole('button', { name: 'Import' }).click()
+    await button('Import in background').click()
+    await unmount()
+    await open('models')
+    await button('Import').click()
+    await expect.element(page.getByLabelText('Model name')).toHaveValue('Mine')
+    await expect.element(button('Import in background')).toBeVisible()
+    answers['GET /api/models'] = [model('c', { display_name: 'Mine', source_kind: 'local_training' })]
+    late.give(Promise.reject(new Error('The name is taken')))
+    await expect.element(dialog()).toHaveTextContent('The name is taken')
+    await expect.element(page.getByText('Model imported')).not.toBeInTheDocument()
+    await dialog().getByRole('button', { name: 'Cancel' }).click()
   })
 
   test('an answer about sharing that comes after the dialog was closed changes nothing in the next', async () => {

@@ -79,12 +79,11 @@ async function isPackaged(id: string): Promise<boolean> {
         publish({ id, progress: { ...progress, percent: 100 }, downloading: true })
         return true
       case 'error':
+      // The backend knows nothing of it any more, as after a restart.
+      case 'idle':
         throw new Error(str(state.error, t('model.archive.exportFailed')))
       case 'cancelled':
         pushToast(t('model.archive.exportCancelled'))
-        return false
-      case 'idle':
-        // The backend knows nothing of it any more, as after a restart.
         return false
       default:
         publish({ id, progress, downloading: false })

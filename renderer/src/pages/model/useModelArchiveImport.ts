@@ -1,28 +1,43 @@
-import { useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
 import { api, describeApiErrorNotice, type ErrorNoticeData, isAbortError } from '../../shared/api'
+import { createListeners } from '../../shared/api/listeners'
 import { writeOrSee } from '../../shared/api/writeOrFind'
-import { useT } from '../../shared/i18n'
+import { t } from '../../shared/i18n'
 import { pushErrorToast, pushToast } from '../../shared/kit/toast'
 import type { JsonObject } from '../../shared/records/record'
-import { isDuplicateModelName, modelListItems } from './modelRecord'
+import { isDuplicateModelName, modelListItems, modelRecordId, modelSourceKind } from './modelRecord'
+
+interface ArchiveImport {
+  isOpen: boolean
+  file: File | null
+  name: string
+  error: ErrorNoticeData | null
+  /** "unpacking" once every byte has been sent: from then on the backend no longer lets go. */
+  phase: { sent: number } | 'unpacking' | null
+}
+
+const AT_REST: ArchiveImport = { isOpen: false, file: null, name: '', error: null, phase: null }
+
+// An archive of many gigabytes is on its way also while the operator is on other screens, and is the only one.
+let state = AT_REST
+let upload: AbortController | null = null
+const changes = createListeners<[]>()
+
+function change(part: Partial<ArchiveImport>) {
+  state = { ...state, ...part }
+  changes.notify()
+}
+
+const TOAST_KEY = 'model-archive-import'
+const warn = (message: string) => void pushToast(message, 'warning')
 
 /** Uploads a model's archive, apart from all other work on the models. */
 export function useModelArchiveImport(models: readonly JsonObject[], refreshModelsSilently: () => Promise<unknown>) {
-  const t = useT()
-  const [isOpen, setOpen] = useState(false)
-  const [file, setFile] = useState<File | null>(null)
-  const [name, setName] = useState('')
-  const [error, setError] = useState<ErrorNoticeData | null>(null)
-  /** "unpacking" once every byte has been sent: from then on the backend no longer lets go. */
-  const [phase, setPhase] = useState<{ sent: number } | 'unpacking' | null>(null)
-  const upload = useRef<AbortController | null>(null)
-  const warn = (message: string) => void pushToast(message, 'warning')
-
-  function clear() {
-    setFile(null)
-    setName('')
-    setError(null)
-  }
+  const { isOpen, file, name, error, phase } = useSyncExternalStore(changes.subscribe, () => state)
+  useEffect(() => () => change({ isOpen: false }), [])
+  const isUnderWay = phase !== null
+  const refresh = useEffectEvent(refreshModelsSilently)
+  useEffect(() => (isUnderWay ? () => void refresh() : undefined), [isUnderWay])
 
   function selectFile(chosen: File | undefined) {
     if (!chosen) return
@@ -30,75 +45,65 @@ export function useModelArchiveImport(models: readonly JsonObject[], refreshMode
       warn(t('model.archive.zipRequired'))
       return
     }
-    setFile(chosen)
+    change({ file: chosen })
     if (name.trim()) return
     const proposed = chosen.name.replace(/\.zip$/i, '')
-    setName(proposed)
+    change({ name: proposed })
     if (isDuplicateModelName(models, proposed)) warn(t('common.nameDuplicate'))
   }
 
   async function submit() {
-    if (upload.current) return
+    if (upload) return
     const wanted = name.trim()
     if (!file) return warn(t('model.archive.fileRequired'))
     if (!wanted) return warn(t('model.manage.nameRequired'))
     // The backend would tell only after the whole archive has been sent and unpacked.
     if (isDuplicateModelName(models, wanted)) return warn(t('common.nameDuplicate'))
-
-    const controller = new AbortController()
-    upload.current = controller
-    setError(null)
-    setPhase({ sent: 0 })
-    try {
-      await writeOrSee(
-        () =>
-          api.importModelArchive(file, {
-            name: wanted,
-            signal: controller.signal,
-            onProgress: (sent) => setPhase(sent >= 1 ? 'unpacking' : { sent }),
-          }),
-        // The name was free before.
-        async () =>
-          !controller.signal.aborted &&
-          isDuplicateModelName(modelListItems({ models: await api.getModels() }, 'models'), wanted),
-      )
-      setOpen(false)
-      clear()
-      pushToast(t('model.archive.imported'))
-      void refreshModelsSilently()
-    } catch (failure) {
-      if (isAbortError(failure)) return warn(t('model.archive.importCancelled'))
-      const notice = describeApiErrorNotice(failure)
-      setError(notice)
-      pushErrorToast(notice, { key: 'model-archive-import' })
-    } finally {
-      upload.current = null
-      setPhase(null)
-    }
+    await send(file, wanted, new Set(models.map((model) => modelRecordId(model))))
   }
 
   return {
     isOpen,
     file,
     name,
-    setName,
+    setName: (typed: string) => change({ name: typed }),
     error,
     phase,
     isDuplicate: phase === null && isDuplicateModelName(models, name),
     /** An import under way is shown as it is. */
-    open() {
-      if (!phase) clear()
-      setOpen(true)
-    },
-    close() {
-      if (phase) return
-      setOpen(false)
-      clear()
-    },
-    hide: () => setOpen(false),
+    open: () => change({ ...(!phase && AT_REST), isOpen: true }),
+    close: () => phase || change(AT_REST),
+    hide: () => change({ isOpen: false }),
     selectFile,
     submit,
-    cancel: () => upload.current?.abort(),
+    cancel: () => upload?.abort(),
+  }
+}
+
+async function send(file: File, name: string, knownIds: ReadonlySet<string>) {
+  const controller = new AbortController()
+  const { signal } = controller
+  upload = controller
+  change({ error: null, phase: { sent: 0 } })
+  const onProgress = (sent: number) => change({ phase: sent >= 1 ? 'unpacking' : { sent } })
+  // Another model may have taken the name meanwhile, and then this one was refused.
+  const isThis = (model: JsonObject) =>
+    isDuplicateModelName([model], name) && modelSourceKind(model) === 'imported' && !knownIds.has(modelRecordId(model))
+  try {
+    await writeOrSee(
+      () => api.importModelArchive(file, { name, signal, onProgress }),
+      async () => !signal.aborted && modelListItems({ models: await api.getModels() }, 'models').some(isThis),
+    )
+    state = AT_REST
+    pushToast(t('model.archive.imported'), 'success', { key: TOAST_KEY })
+  } catch (failure) {
+    if (isAbortError(failure)) return warn(t('model.archive.importCancelled'))
+    const notice = describeApiErrorNotice(failure)
+    change({ error: notice })
+    pushErrorToast(notice, { key: TOAST_KEY })
+  } finally {
+    upload = null
+    change({ phase: null })
   }
 }
 

@@ -137,8 +137,9 @@ export function useModelTrainingJobWorkspace({ action, lists }: ModelTrainingJob
   const atWorkKey = atWork.map(trainingJobTargetKey).join(' ')
   // biome-ignore lint/correctness/useExhaustiveDependencies: a job that begins or ends is the event.
   useEffect(() => followWork(), [atWorkKey])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: read for another job, and once more when its work is over.
-  useEffect(() => void observeEvidence(), [observeEvidence, targetKey, observedKey])
+  const listedState = listed && target && trainingJobUiStatus(listed, target.mode)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read for another job, and whenever the list tells news of it.
+  useEffect(() => void observeEvidence(), [observeEvidence, targetKey, observedKey, listedState])
 
   function announceEnd(ended: TrainingJobTarget) {
     const record = findJob(ended)
