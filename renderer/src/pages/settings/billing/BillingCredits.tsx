@@ -61,7 +61,10 @@ export function BillingCredits({ viewModel, onTopup, onRedeem, onRetry }: Billin
                 disabled={offer.actionDisabled}
                 title={readOnlyReason || undefined}
                 aria-label={`${t('settings.packages.topupAction')} · ${offer.name}`}
-                onClick={() => onTopup(offer.id)}
+                onClick={({ detail: clicks }) => {
+                  // The second click of a double one was meant for the dialog that lay here, and a saved card pays at once.
+                  if (clicks < 2) onTopup(offer.id)
+                }}
               >
                 {t('settings.packages.topupAction')}
               </Button>
