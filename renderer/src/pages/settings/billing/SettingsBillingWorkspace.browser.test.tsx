@@ -318,7 +318,7 @@ describe('a saved card', () => {
     const { sent } = await open()
     await secondPressIsOver()
     await buy.click()
-    await charged()
+    await said('Your last purchase of “Starter” went through after all. Nothing was charged just now.')
     expect(sent(TOP_UP)).toEqual([])
   })
 

@@ -53,7 +53,7 @@ export function useSavedCardPurchase({ action, accountId, reload }: Dependencies
       underWay.set(memory.key, charging)
       const answer = await charging
       memory.settle()
-      tellOutcome(answer)
+      tellOutcome(answer, t('settings.packages.topupDone'))
     })
     lastChargeEnded = performance.now()
     const open = memory.read()
@@ -67,10 +67,10 @@ export function useSavedCardPurchase({ action, accountId, reload }: Dependencies
     reload()
   }
 
-  function tellOutcome(order: unknown) {
+  function tellOutcome(order: unknown, done: string) {
     const status = projectBillingCheckoutUiStatus(order)
     if (status === 'failed' || status === 'payment_failed') throw new Error(t(checkoutStatusKeys[status]))
-    action.setMessage(t(status === 'reviewing' ? checkoutStatusKeys.reviewing : 'settings.packages.topupDone'))
+    action.setMessage(status === 'reviewing' ? t(checkoutStatusKeys.reviewing) : done)
   }
 
   async function buy(target: BillingCheckoutTarget, cardId: string) {
@@ -91,7 +91,7 @@ export function useSavedCardPurchase({ action, accountId, reload }: Dependencies
       }
       memory.settle()
       lastChargeEnded = performance.now()
-      tellOutcome(order)
+      tellOutcome(order, t('settings.chargeAgain.notNeeded', { name: target.label }))
       reload()
     })
   }

@@ -26,6 +26,8 @@ export const settings = {
   'settings.chargeAgain.body':
     'The answer to your last purchase of “{name}” was lost, so nobody can tell whether the card was charged. Look at the transaction history first: if it was, paying again charges it twice.',
   'settings.chargeAgain.confirm': 'Pay again',
+  'settings.chargeAgain.notNeeded':
+    'Your last purchase of “{name}” went through after all. Nothing was charged just now.',
   'settings.chargeAgain.title': 'Pay again?',
   'settings.checkout.agreementLink': 'Vantorel Membership Service Agreement',
   'settings.checkout.agreementPrefix': 'I have read and agree to the',

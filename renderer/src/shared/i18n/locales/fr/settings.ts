@@ -26,6 +26,8 @@ export const settings = {
   'settings.chargeAgain.body':
     'La réponse à votre dernier achat de « {name} » s’est perdue : impossible de dire si la carte a été débitée. Consultez d’abord l’historique des transactions : si elle l’a été, payer à nouveau la débitera deux fois.',
   'settings.chargeAgain.confirm': 'Payer à nouveau',
+  'settings.chargeAgain.notNeeded':
+    'Votre dernier achat de « {name} » a finalement abouti. Rien n’a été débité à l’instant.',
   'settings.chargeAgain.title': 'Payer à nouveau ?',
   'settings.checkout.agreementLink': 'Vantorel Membership Service Agreement',
   'settings.checkout.agreementPrefix': 'J’ai lu et j’accepte le',

@@ -26,6 +26,7 @@ export const settings = {
   'settings.chargeAgain.body':
     '「{name}」の前回の購入に対する応答が失われたため、カードに請求されたかどうか確認できません。先に取引履歴を確認してください。請求済みの場合、もう一度支払うと二重に請求されます。',
   'settings.chargeAgain.confirm': 'もう一度支払う',
+  'settings.chargeAgain.notNeeded': '「{name}」の前回の購入は完了していました。今回は請求されていません。',
   'settings.chargeAgain.title': 'もう一度支払いますか？',
   'settings.checkout.agreementLink': 'Vantorel メンバーシップサービス規約',
   'settings.checkout.agreementPrefix': '次の規約を読み、同意します：',

@@ -25,6 +25,7 @@ export const settings = {
   'settings.chargeAgain.body':
     '上次购买“{name}”的响应已丢失，无法确认是否已从银行卡扣款。请先查看交易记录：如果已扣款，再次付款将重复扣款。',
   'settings.chargeAgain.confirm': '再次付款',
+  'settings.chargeAgain.notNeeded': '上次购买“{name}”实际上已成功，本次没有扣款。',
   'settings.chargeAgain.title': '再次付款？',
   'settings.checkout.agreementLink': '《Vantorel 会员服务协议》',
   'settings.checkout.agreementPrefix': '我已阅读并同意',
