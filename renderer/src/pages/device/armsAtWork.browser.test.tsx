@@ -390,6 +390,19 @@ test('a stop that leaves the arm held does not look like its end, and is followe
   await expect.element(button('Arm is home, confirm release'), { timeout: 3000 }).toBeVisible()
 })
 
+test('a verdict that the backend does not take locks nobody up', async () => {
+  const stopped = { ...MOVING, status: 'stopped', phase: 'stopped' }
+  answers['GET /api/setup/verify-motion/latest'] = { session: stopped, proof_matches_current_binding: true }
+  answers['POST /api/setup/verify-motion/v1/confirm'] = refusal(4203)
+  await openTeleop()
+  await expect.element(page.getByRole('dialog').getByRole('button', { name: 'Close' })).not.toBeInTheDocument()
+  await button(/Confirm teleop is normal/).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  await expect.element(button(/Calibration/)).toHaveAttribute('aria-current', 'step')
+  await button(/Teleop check/).click()
+  await expect.element(button(/Confirm teleop is normal/)).toBeVisible()
+})
+
 test('a task that the backend no longer knows does not look like a running one', async () => {
   answers['GET /api/calibration/active'] = { job: SCANNING }
   answers['GET /api/calibration/c1'] = () => {

@@ -30,6 +30,7 @@ export function DeviceRuntimeDialogs({ runtime }: { runtime: DeviceRuntimeWorkfl
       disabled={busy}
       onNormal={teleop.confirmNormal}
       onAbnormal={teleop.acknowledgeFailure}
+      onLeave={runtime.failed ? teleop.postponeVerdict : null}
     />
   )
 }

@@ -9,12 +9,12 @@ interface TeleopVerdictDialogProps {
   disabled: boolean
   onNormal: () => void
   onAbnormal: () => void
+  /** Given when the backend did not take the verdict: nobody is locked up with a question that cannot be answered. */
+  onLeave: (() => void) | null
 }
 
-const ignoreClose = () => {}
-
 /** Only the operator has seen whether the follower did what the leader did. */
-export function TeleopVerdictDialog({ family, disabled, onNormal, onAbnormal }: TeleopVerdictDialogProps) {
+export function TeleopVerdictDialog({ family, disabled, onNormal, onAbnormal, onLeave }: TeleopVerdictDialogProps) {
   const t = useT()
   // It opens by the press that stopped or released the arm; the second one of a double click is no verdict. The buttons
   // keep the focus meanwhile.
@@ -24,8 +24,8 @@ export function TeleopVerdictDialog({ family, disabled, onNormal, onAbnormal }: 
       title={t('device.teleop.result.title')}
       hint={t('device.teleop.result.body')}
       size="wide"
-      dismissible={false}
-      onClose={ignoreClose}
+      dismissible={onLeave !== null}
+      onClose={() => onLeave?.()}
     >
       <div className="teleop-verdict">
         <button

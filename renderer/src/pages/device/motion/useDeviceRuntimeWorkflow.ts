@@ -100,6 +100,8 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
     purpose,
     softwareSetup,
     busy: action.busy,
+    /** The last action came to nothing. */
+    failed: action.errorNotice !== null,
     arms,
     calibration,
     teleop,

@@ -153,6 +153,13 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
     if (acknowledged) returnToCalibration()
   }
 
+  /** The question comes back with the step, unless the backend knows of no such test any more. */
+  function postponeVerdict() {
+    arms.motion.keep(null)
+    void arms.refresh()
+    returnToCalibration()
+  }
+
   return {
     startTeleop,
     confirmZero,
@@ -161,6 +168,7 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
     confirmRelease,
     confirmNormal,
     acknowledgeFailure,
+    postponeVerdict,
   }
 }
 
