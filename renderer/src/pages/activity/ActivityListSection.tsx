@@ -61,7 +61,7 @@ export function ActivityListSection(props: ActivityListSectionProps) {
           icon={<Upload aria-hidden />}
           label={t('activity.actions.import')}
           busy={props.transfer === 'import'}
-          disabled={locked}
+          disabled={locked || props.transfer !== ''}
           onClick={() => chooser.current?.click()}
         />
         <input
@@ -192,7 +192,7 @@ function ActivityListRow({ row, locked, busy, startingId, stopPending, transfer,
               icon={<Download aria-hidden />}
               label={t('activity.actions.export')}
               busy={transfer === targetId}
-              disabled={locked}
+              disabled={locked || transfer !== ''}
               onClick={() => on.onExport(targetId)}
             />
             <IconButton

@@ -67,8 +67,10 @@ export function ActivityPage() {
     if (isBusyElsewhere) armsAreBusyElsewhere.notify()
   }, [isBusyElsewhere])
 
-  /** What is being imported or exported: the id of an action, or "import". */
+  /** What is being imported or exported: the id of an action, or "import". The arm does not wait for it. */
   const [transfer, setTransfer] = useState('')
+  const transferring = useAsyncAction()
+  useActionToastFeedback(transferring.errorNotice, transferring.message, { key: 'activity-transfer-feedback' })
   const readiness = connection.error ? 'unavailable' : actionFollowerReadinessKind(connection.data)
   const busy = !atRest || action.busy
   const locked = busy || readiness !== 'connected'
@@ -92,13 +94,13 @@ export function ActivityPage() {
         () => api.importActionArchive(archive),
         async () => actionListItems(await api.getActions()).some(({ id }) => !known.has(id)),
       )
-    if (await action.run(work, t('activity.actions.imported'))) await reload()
+    if (await transferring.run(work, t('activity.actions.imported'))) await reload()
     setTransfer('')
   }
 
   async function exportAction(id: string) {
     setTransfer(id)
-    await action.run(() => api.exportActionArchive(id), t('activity.actions.exported'))
+    await transferring.run(() => api.exportActionArchive(id), t('activity.actions.exported'))
     setTransfer('')
   }
 

@@ -40,8 +40,8 @@ export const stopActionPlayback = (jobId: string) => post(path`/api/actions/play
 export const stopActiveActionPlayback = () => post('/api/actions/playbacks/stop-active', {}, BEFORE_ALL)
 
 export const updateAction = (actionId: string, changes: { name: string }) =>
-  patch(path`/api/actions/${actionId}`, changes)
-export const deleteAction = (actionId: string) => remove(path`/api/actions/${actionId}`)
+  patch(path`/api/actions/${actionId}`, changes, SOON)
+export const deleteAction = (actionId: string) => remove(path`/api/actions/${actionId}`, SOON)
 /** `live` reads the curve of an action that is being recorded or played. */
 export const getActionTrajectory = (actionId: string, { live = false } = {}) =>
   get(path`/api/actions/${actionId}/trajectory` + (live ? '?live=true' : ''), live ? AT_ONCE : undefined)
