@@ -72,13 +72,18 @@ export function collectionDatasetId(recording: unknown): string {
   return str(firstPresent(asRecord(recording), 'dataset_id', 'datasetId'), '')
 }
 
-/** The records of one of the shapes in which a list arrives. */
-export function collectionListItems(
-  payload: { recordings?: unknown; datasets?: unknown; items?: unknown },
-  key: 'recordings' | 'datasets',
-): JsonObject[] {
+interface ListAnswer {
+  recordings?: unknown
+  datasets?: unknown
+  items?: unknown
+}
+
+/** The list in one of the shapes in which it arrives; undefined when there is none. */
+export function collectionList(payload: ListAnswer, key: 'recordings' | 'datasets'): unknown[] | undefined {
   const member = payload[key]
   const inner = asRecord(member)[key]
-  const lists = [member, asRecord(member).items, inner, asRecord(inner).items, payload.items]
-  return (lists.find(Array.isArray) ?? []).map(asRecord)
+  return [member, asRecord(member).items, inner, asRecord(inner).items, payload.items].find(Array.isArray)
 }
+
+export const collectionListItems = (payload: ListAnswer, key: 'recordings' | 'datasets'): JsonObject[] =>
+  (collectionList(payload, key) ?? []).map(asRecord)

@@ -49,10 +49,13 @@ test('a recording that was just started stays while the list lacks it, and goes 
   expect(phase()).toBeNull()
 })
 
-test('a list that may be incomplete is none', async () => {
+test.each([
+  ['a list that may be incomplete', { recordings: [], warnings: [{ message: 'The index is damaged.' }] }],
+  ['an answer without a list', null],
+])('%s says nothing about the arms', async (_, answer) => {
   const { news, look } = openNews()
   await look([recording('record')])
-  await look({ recordings: [], warnings: [{ message: 'The index is damaged.' }] })
+  await look(answer)
   expect(news.state()).toMatchObject({ active: { phase: 'record' }, failure: { code: 1046 } })
 })
 

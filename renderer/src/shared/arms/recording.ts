@@ -1,8 +1,8 @@
 import { api } from '../api'
 import { unconfirmedError } from '../api/requests'
 import { collectResourceWarnings } from '../api/tolerant'
-import { collectionListItems, collectionRecordingId } from '../collection'
-import { type JsonObject, str } from '../records/record'
+import { collectionList, collectionRecordingId } from '../collection'
+import { asRecord, type JsonObject, str } from '../records/record'
 import { isGoneWork } from './goneWork'
 import { isDampedHoldRuntime } from './hardwareSafety'
 
@@ -21,10 +21,11 @@ export function isActiveRecording(recording: JsonObject): boolean {
 export async function loadRecordings(): Promise<JsonObject[]> {
   const path = '/api/recordings'
   const answer = await api.getRecordings()
-  if (collectResourceWarnings('recordings', answer).length === 0) {
-    return collectionListItems({ recordings: answer }, 'recordings').filter(
-      (recording) => !isActiveRecording(recording) || !isGoneWork(collectionRecordingId(recording), recording),
-    )
+  const recordings = collectionList({ recordings: answer }, 'recordings')
+  if (recordings && collectResourceWarnings('recordings', answer).length === 0) {
+    return recordings
+      .map(asRecord)
+      .filter((recording) => !isActiveRecording(recording) || !isGoneWork(collectionRecordingId(recording), recording))
   }
   throw unconfirmedError(path, 'Backend recording truth is unavailable.', null, {
     path,
