@@ -351,6 +351,10 @@ test('the steps are those of the active project, and a step that it lacks leads 
   await expect.element(page.getByRole('tab', { name: 'Action playback' })).toBeVisible()
   await expect.element(page.getByRole('tab', { name: 'Train' })).not.toBeInTheDocument()
   await expect.element(page.getByRole('tab', { name: 'Overview' })).toHaveAttribute('aria-selected', 'true')
+  // Another program opens another project.
+  backend.answers['GET /api/projects/active'] = { project_type: 'ai_training' }
+  await page.getByRole('tab', { name: 'Device' }).click()
+  await expect.element(page.getByRole('tab', { name: 'Train' })).toBeVisible()
 })
 
 test('a project that cannot be read takes no screen away, and is read again', async () => {

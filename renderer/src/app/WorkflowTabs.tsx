@@ -15,7 +15,7 @@ interface WorkflowTabsProps {
 /** The steps of the active project; its purpose decides which. */
 export function WorkflowTabs({ activeRoute, stays }: WorkflowTabsProps) {
   const t = useT()
-  const { purpose, name, known } = useActiveProject()
+  const { purpose, name, known } = useActiveProject(activeRoute)
   const tabs = visibleWorkflowTabs(purpose)
   const belongs = tabs.some(({ route }) => route === activeRoute)
 
@@ -80,7 +80,8 @@ interface ActiveProject {
 const READ_AGAIN_MS = 2000
 const FAILED = Symbol('failed')
 
-function useActiveProject() {
+/** Read with every screen: another program may open or delete projects, too. */
+function useActiveProject(activeRoute: RouteId) {
   // Without an answer the tabs of the most common kind of project still lead somewhere, but take no screen away.
   const [project, setProject] = useState<ActiveProject & { known: boolean }>({
     purpose: 'ai_training',
@@ -88,6 +89,7 @@ function useActiveProject() {
     known: false,
   })
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each screen is a reason to read again.
   useEffect(() => {
     let latest = 0
     async function read() {
@@ -107,7 +109,7 @@ function useActiveProject() {
       latest = -1
       window.removeEventListener(ACTIVE_PROJECT_CHANGED_EVENT, read)
     }
-  }, [])
+  }, [activeRoute])
 
   return project
 }

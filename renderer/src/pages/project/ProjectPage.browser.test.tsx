@@ -155,6 +155,22 @@ test('nothing is deleted by a double click, by a cancelled question or by a refu
   await expect.element(dialog).not.toBeInTheDocument()
 })
 
+test('a deletion that takes long holds up no other work', async () => {
+  answers['DELETE /api/projects/a%2F1'] = later().answer
+  answers['POST /api/projects/b/open'] = {}
+  await open()
+  await button('Delete').first().click()
+  await button('Continue deleting').click()
+  await button('Delete permanently').click()
+  await expect.element(button('Delete permanently')).toBeDisabled()
+  await userEvent.keyboard('{Escape}')
+  await button('Delete').nth(1).click()
+  await expect.element(button('Continue deleting')).toBeEnabled()
+  await userEvent.keyboard('{Escape}')
+  await button('Open project').nth(1).click()
+  await expect.poll(() => window.location.hash).toBe('#/workspace')
+})
+
 test('projects that could not be read are not called none', async () => {
   delete answers['GET /api/projects']
   await open()

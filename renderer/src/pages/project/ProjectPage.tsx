@@ -97,7 +97,7 @@ export function ProjectPage() {
           key={deletion.step}
           project={deletion.target}
           step={deletion.step}
-          busy={deleting.busy}
+          busy={deletion.busy}
           onClose={deletion.close}
           onConfirm={deletion.confirm}
         />

@@ -11,9 +11,12 @@ export type DeleteStep = 'first' | 'final'
 /** Deletes a project with all that it holds, after two confirmations. */
 export function useProjectDeleteWorkflow({ action, reload }: { action: AsyncAction; reload: () => unknown }) {
   const [deletion, setDeletion] = useState<{ target: ProjectCardViewModel; step: DeleteStep } | null>(null)
+  /** Their deletion is under way, and may take long. */
+  const [deletingIds, setDeletingIds] = useState<readonly string[]>([])
+  const busy = deletingIds.includes(deletion?.target.id ?? '')
 
   async function confirm() {
-    if (!deletion || action.busy) return
+    if (!deletion || busy) return
     const { target, step } = deletion
     if (step === 'first') {
       setDeletion({ target, step: 'final' })
@@ -24,7 +27,10 @@ export function useProjectDeleteWorkflow({ action, reload }: { action: AsyncActi
         () => api.deleteProject(target.id),
         async () => !findProject(await api.getProjects(), target.id),
       )
-    if (!(await action.run(removal, t('projects.alert.deleted')))) return
+    setDeletingIds((ids) => [...ids, target.id])
+    const deleted = await action.run(removal, t('projects.alert.deleted'))
+    setDeletingIds((ids) => ids.filter((id) => id !== target.id))
+    if (!deleted) return
     // By now, the dialog may ask about another project.
     setDeletion((current) => (current?.target === target ? null : current))
     reload()
@@ -33,6 +39,7 @@ export function useProjectDeleteWorkflow({ action, reload }: { action: AsyncActi
   return {
     target: deletion?.target,
     step: deletion?.step ?? 'first',
+    busy,
     begin: (target: ProjectCardViewModel) => setDeletion({ target, step: 'first' }),
     close: () => setDeletion(null),
     confirm,

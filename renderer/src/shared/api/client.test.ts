@@ -284,7 +284,21 @@ const scenarios: Scenario[] = [
     reply: (request) => (request === REBUILD ? failure(500, 1000, 'system.disk.full') : indexMissing),
     act: ({ requestJson }) => [requestJson('/api/runs')],
     outcomes: [{ code: 1000, errorName: 'system.disk.full' }],
-    happened: ['GET /api/runs', 'rebuild started', REBUILD, 'rebuild failed', 'index missing for /api/runs'],
+    happened: [
+      'GET /api/runs',
+      'rebuild started',
+      REBUILD,
+      'rebuild failed',
+      'GET /api/runs',
+      'index missing for /api/runs',
+    ],
+  },
+  {
+    name: 'a rebuild whose answer was lost asks nobody',
+    reply: (request, nth) => (request === REBUILD ? failure(500, 1000, 'lost') : refusedWithoutIndex(request, nth)),
+    act: ({ requestJson }) => [requestJson('/api/runs')],
+    outcomes: [{ result: 'GET /api/runs' }],
+    happened: ['GET /api/runs', 'rebuild started', REBUILD, 'rebuild failed', 'GET /api/runs'],
   },
   {
     name: 'a write that misses the index asks the operator and is not repeated',

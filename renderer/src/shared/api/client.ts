@@ -119,8 +119,11 @@ async function healingRead(path: string, options: RequestOptions) {
     try {
       await indexRebuild
     } catch (rebuildError) {
-      reportIndexMissing(error)
-      throw rebuildError
+      // Perhaps only its answer was lost.
+      return send().catch(() => {
+        reportIndexMissing(error)
+        throw rebuildError
+      })
     }
   }
   return reportingMissingIndex(path, send)
