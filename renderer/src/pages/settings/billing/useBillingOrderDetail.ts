@@ -1,9 +1,10 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { ApiError, api, describeApiError } from '../../../shared/api'
 import { asRecord, type JsonObject } from '../../../shared/records/record'
 import {
   billingOrderDetailFromHistoryItem,
   billingOrderHasRemoteDetail,
+  billingOrderState,
   findBillingOrderHistoryItem,
 } from './billingOrder'
 
@@ -19,6 +20,20 @@ export interface BillingOrderDetailState {
 /** The one order that fills the screen. An answer about another one never shows up in its place. */
 export function useBillingOrderDetail(orders: JsonObject[]) {
   const [detail, setDetail] = useState<BillingOrderDetailState | null>(null)
+
+  const orderNo = detail?.kind === 'order' ? detail.orderNo : ''
+  const listedState = billingOrderState(findBillingOrderHistoryItem(orders, orderNo) ?? {})
+  // The list is read again when the operator comes back from paying, and what it says must not differ from this.
+  useEffect(() => {
+    if (!orderNo || !listedState) return
+    api.getBillingOrder(orderNo).then(
+      (answer) =>
+        setDetail((shown) =>
+          shown?.orderNo === orderNo && shown.status === 'ready' ? { ...shown, order: asRecord(answer) } : shown,
+        ),
+      () => {}, // What was read before stays; opening the order says why it cannot be read.
+    )
+  }, [orderNo, listedState])
 
   async function openBillingOrderDetail(orderNo: string) {
     if (!orderNo) return

@@ -24,10 +24,10 @@ export const settings = {
   'settings.billing.usageSource.personal': 'Crédits personnels',
   'settings.billing.usageUnavailable': 'Le détail de l’utilisation est indisponible pour le moment.',
   'settings.chargeAgain.body':
-    'La réponse à votre dernier achat de « {name} » s’est perdue. Impossible de dire si la carte a été débitée. Consultez d’abord l’historique des transactions. Si elle l’a été, payer à nouveau la débitera deux fois.',
+    'La réponse à votre dernier achat de « {name} » s’est perdue. Impossible de dire si la carte a été débitée. Consultez d’abord l’historique des transactions. Si elle l’a été, payer à nouveau la débitera deux fois.',
   'settings.chargeAgain.confirm': 'Payer à nouveau',
   'settings.chargeAgain.notNeeded':
-    'Votre dernier achat de « {name} » a finalement abouti. Rien n’a été débité à l’instant.',
+    'Votre dernier achat de « {name} » a finalement abouti. Rien n’a été débité à l’instant.',
   'settings.chargeAgain.title': 'Payer à nouveau ?',
   'settings.checkout.agreementLink': 'Vantorel Membership Service Agreement',
   'settings.checkout.agreementPrefix': 'J’ai lu et j’accepte le',
