@@ -88,6 +88,18 @@ test('a stop that overtakes the start is repeated as soon as the arm moves', asy
   await expect.poll(sent, inTime).toEqual([START, STOP_ACTIVE, STOP_ACTIVE])
 })
 
+test('whoever stops a start of which nothing is heard can leave, and what begins after all is stopped', async () => {
+  answers[START] = () => new Promise(() => {})
+  answers[STOP_ACTIVE] = {}
+  const { sent, unmount } = await open()
+  await startWaving()
+  await stop.click()
+  await expect.element(bar, { timeout: 15_000 }).toHaveTextContent('Arm ready')
+  await unmount()
+  runtime = PLAYING
+  await expect.poll(sent, inTime).toEqual([START, STOP_ACTIVE, STOP_ACTIVE])
+}, 30_000)
+
 test('a start without an answer may have arrived: the arm is not called ready before it is known', async () => {
   answers[START] = () => {
     runtime = PLAYING

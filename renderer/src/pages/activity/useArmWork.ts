@@ -1,6 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ApiError, api } from '../../shared/api'
+import { delay } from '../../shared/api/delay'
 import { type ActionJobKind, actionJobIsTerminal, readActionJob } from '../../shared/arms/actionJob'
+import { readActionRuntime } from '../../shared/arms/actionRuntime'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
@@ -26,6 +28,9 @@ interface PendingActionIntent {
 
 /** How long the runtime may stay idle after it has accepted a start. */
 const START_LIMIT_MS = 10_000
+/** What begins later than this after its stop is not the start that was stopped. */
+const LATECOMER_MS = 60_000
+const LATECOMER_LOOK_MS = 500
 const ENDING_STATES = ['stopping', 'homing', 'damped_hold']
 /**
  * So long a further press sends nothing to work that is ending: it might be a harder stop, or break off the way home.
@@ -45,6 +50,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   const { snapshot, error: readError } = runtime.observation
   const [intent, setIntent] = useState<PendingActionIntent | null>(null)
   const stopWanted = useRef(false)
+  const latestStart = useRef<unknown>(null)
   const lastStop = useRef({ at: Number.NEGATIVE_INFINITY, underWay: false })
   /** The work that a stop was accepted for; it may take some seconds to end. */
   const [stoppedWork, setStoppedWork] = useState('')
@@ -72,6 +78,11 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
       const { job } = jobs.observed ?? {}
       const isOver = job !== undefined && job.id === intent.jobId && actionJobIsTerminal(job)
       if (isOver || Date.now() - intent.settledAt > START_LIMIT_MS) setIntent(null)
+    } else if (stopWanted.current && performance.now() - lastStop.current.at > START_LIMIT_MS) {
+      // Nothing was heard of it, and it was to be stopped: nobody is held here for it any longer.
+      setIntent(null)
+      const given = latestStart.current
+      void stopLatecomer(() => latestStart.current !== given)
     }
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: each look at the runtime is a reason to decide anew.
@@ -82,6 +93,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     actionId: string,
     send: () => Promise<unknown>,
   ): Promise<AsyncActionResult> {
+    latestStart.current = send
     stopWanted.current = false
     setStoppedWork('')
     setIntent({ kind, actionId, settledAt: null, jobId: '' })
@@ -205,5 +217,22 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     stopPending: stopping.busy || stoppedWork === work || snapshot?.machineState === 'stopping',
     confirmRelease,
     releasing: releasing.busy,
+  }
+}
+
+/** A start that was given up may take effect all the same. Then it is stopped, wherever the operator is by now. */
+async function stopLatecomer(isOutdated: () => boolean) {
+  const end = performance.now() + LATECOMER_MS
+  const look = async () => readActionRuntime(await api.getActionRuntime())
+  while (performance.now() < end && !isOutdated()) {
+    const now = await look().catch(() => null)
+    if (now?.hasArm) {
+      await insistOnStop('action that came late', api.stopActiveAction, async () => {
+        const { hasArm, machineState } = await look()
+        return !hasArm || ENDING_STATES.includes(machineState)
+      })
+      return
+    }
+    await delay(LATECOMER_LOOK_MS)
   }
 }
