@@ -199,6 +199,24 @@ test('work that the backend tells of does not wait for the late answer to its st
   await expect.element(button('Confirm and continue'), { timeout: 4000 }).toBeEnabled()
 })
 
+test('who only looks at another calibration keeps the one that there is', async () => {
+  const job = { ...SCANNING, mode: 'manual', phase: 'leader_center', status: 'awaiting_next' }
+  answers['POST /api/setup/calibration/invalidate'] = {}
+  answers['POST /api/calibration/start'] = job
+  answers['GET /api/calibration/c1'] = job
+  const { changes } = await open()
+  await button(/Calibration/).click()
+  await button('Recalibrate').click()
+  await button('Back').click()
+  await button(/Calibration/).click()
+  await button('Recalibrate').click()
+  expect(changes).toEqual([])
+  await page.getByRole('checkbox').click()
+  await button('Start calibration').click()
+  await shows('Awaiting confirmation')
+  expect(commands(changes)).toEqual(['POST /api/setup/calibration/invalidate', 'POST /api/calibration/start'])
+})
+
 test('zero positions that are confirmed after the operator has cancelled do not set the arms in motion', async () => {
   const waiting = { session_zero_id: 'z1', status: 'waiting_confirmation' }
   answers['POST /api/setup/session-zero/start'] = waiting

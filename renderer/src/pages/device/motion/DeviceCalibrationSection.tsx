@@ -34,6 +34,7 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
       starting: arms.starting === 'device-calibration',
       stopping: arms.stopping,
       unobserved: unobserved !== null,
+      again: calibration.again,
     },
     t,
   )
@@ -71,7 +72,7 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
                 variant={calibrated.tone === 'good' ? 'secondary' : 'primary'}
                 icon={<RotateCcw aria-hidden />}
                 disabled={busy}
-                onClick={calibration.recalibrate}
+                onClick={() => calibration.prepareAgain(true)}
               >
                 {t('device.calibration.recalibrate')}
               </DeliberateButton>
@@ -102,7 +103,7 @@ export function DeviceCalibrationSection({ runtime, footerAccessory }: DeviceCal
         leadingAccessory={footerAccessory}
         helpLink={{ label: t('device.footer.howCalibration'), href: deviceCalibrationGuideUrl(step.family) }}
         summary={nextStep()}
-        quiet={calibrated?.tone === 'bad'}
+        quiet={calibrated?.tone === 'bad' || calibration.again}
         primaryAction={{
           label: t('common.next'),
           onClick: () => runtime.requestDeviceStep(neighbour(1)),

@@ -7,7 +7,7 @@ const ZERO = { job_id: 'c', mode: 'mechanical_zero', status: 'awaiting_next', ph
 
 function build(job: object, { robot_type = 'so101_follower', calibration = false, ...input } = {}) {
   const setup = { robot_type, readiness: { calibration } }
-  const rest = { purpose: 'ai_training', starting: false, stopping: false, unobserved: false } as const
+  const rest = { purpose: 'ai_training', starting: false, stopping: false, unobserved: false, again: false } as const
   return buildCalibrationStep({ job: { ...job }, setup, ...rest, ...input }, t)
 }
 

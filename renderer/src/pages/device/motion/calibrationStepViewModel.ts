@@ -44,6 +44,8 @@ interface CalibrationStepInput {
   stopping: boolean
   /** Nobody can tell at the moment how the job stands. */
   unobserved: boolean
+  /** The operator wants to calibrate arms that are calibrated. */
+  again: boolean
 }
 
 export type CalibrationRow = CalibrationJointRow & { travel: CalibrationJointTravelProgress | null }
@@ -56,7 +58,7 @@ export interface PosedArms {
 
 /** What the calibration step shows: arms at work, arms that are calibrated, or else how to prepare them. */
 export function buildCalibrationStep(input: CalibrationStepInput, t: Translator) {
-  const { job, setup, purpose, starting, unobserved } = input
+  const { job, setup, purpose, starting, unobserved, again } = input
   const robotType = setupRobotType(setup)
   const family = deviceGuideFamily(robotType)
   const followerOnly = purpose === 'remote_teleop'
@@ -68,7 +70,7 @@ export function buildCalibrationStep(input: CalibrationStepInput, t: Translator)
     family,
     arms: armsOf(followerOnly),
     running: atWork ? runningCalibration(input, family, isRunning, t) : null,
-    calibrated: !atWork && isReady ? calibratedArms(setup, family, followerOnly, t) : null,
+    calibrated: !atWork && isReady && !again ? calibratedArms(setup, family, followerOnly, t) : null,
     hint: t(`device.calibration.productHint${family === 'k330' ? 'K330' : 'So'}${followerOnly ? 'Follower' : ''}`),
     canChooseMethod: isSoArmFollower(robotType) && !isSoftwareDeviceSetup(setup),
     lastEnding: calibrationJobId(job) && !calibrationIsCompleted(job) ? lastEnding(job, family, followerOnly, t) : null,

@@ -27,6 +27,7 @@ export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: C
   const [method, setMethod] = useState<CalibrationMethod>('auto')
   const [stopsConfirmed, setStopsConfirmed] = useState(false)
   const [continuing, setContinuing] = useState(false)
+  const [again, setAgain] = useState(false)
   const runsAlone = canRunAlone && method === 'auto'
 
   function chooseMethod(chosen: CalibrationMethod) {
@@ -34,15 +35,24 @@ export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: C
     setStopsConfirmed(false)
   }
 
+  /** Arms that are calibrated stay so until the operator starts: he may only have looked. */
+  function prepareAgain(wanted: boolean) {
+    setAgain(wanted)
+    setStopsConfirmed(false)
+  }
+
   async function start() {
     if (action.busy || !arms.atRest) return
     const options = runsAlone ? { mode: 'auto_feetech', target: 'both', trigger: 'manual' } : {}
+    const stops = arms.stops.current
     await arms.start('device-calibration', async () => {
+      if (again) await giveUpSaved()
+      if (arms.stops.current !== stops) return
       const job = await arms.calibration.start(() => api.startCalibration({ reuse_existing: false, ...options }))
       if (calibrationJobId(job)) onStart(job)
     })
     // Who starts once more has to look once more.
-    setStopsConfirmed(false)
+    prepareAgain(false)
   }
 
   /** The operator has done what the job waited for. */
@@ -64,17 +74,13 @@ export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: C
     setContinuing(false)
   }
 
-  /** Gives the saved calibration up. */
-  async function recalibrate() {
-    if (action.busy) return
-    await action.run(async () => {
-      await writeOrSee(api.invalidateCalibrationSetup, async () => {
-        return !deviceSetupReadiness(await api.getSetup()).calibration
-      })
-      await arms.refresh()
-      arms.calibration.keep(null)
-      arms.motion.keep(null)
+  /** What is measured anew says nothing any more, also when the new calibration is cut off. */
+  async function giveUpSaved() {
+    await writeOrSee(api.invalidateCalibrationSetup, async () => {
+      return !deviceSetupReadiness(await api.getSetup()).calibration
     })
+    arms.calibration.keep(null)
+    arms.motion.keep(null)
   }
 
   return {
@@ -85,6 +91,7 @@ export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: C
     continuing,
     start,
     confirmStep,
-    recalibrate,
+    again,
+    prepareAgain,
   }
 }

@@ -76,6 +76,7 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
   function requestDeviceStep(requested: SetupStep) {
     const entered = enteredStep(requested, setup, purpose)
     if (entered === step) return
+    calibration.prepareAgain(false)
     // Who comes back later has to look at the arms once more.
     if (entered === 'calibration') calibration.chooseMethod('auto')
     requestActiveTaskAction(() => {
