@@ -1,4 +1,4 @@
-import { creditsText } from '../../shared/credits'
+import { creditsText, signedNumber } from '../../shared/credits'
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
 import type { Language, TranslationKey, Translator } from '../../shared/i18n'
 import {
@@ -224,7 +224,7 @@ function runDuration(start: unknown, finish: unknown): string {
 function buildAccountRows(reply: unknown, t: Translator) {
   const account = asRecord(reply)
   const unavailable = t(reply === undefined ? 'common.loading' : 'overview.accountValueUnavailable')
-  const remaining = firstPresent(account, 'creditsRemaining', 'credits_remaining')
+  const remaining = signedNumber(firstPresent(account, 'creditsRemaining', 'credits_remaining'))
   const used = firstPresent(account, 'creditsUsed', 'credits_used')
   const hours = firstPresent(account, 'totalHours', 'total_hours')
   const credits = (value: number) => t('overview.creditsValue', { count: creditsText(value) })
@@ -232,7 +232,7 @@ function buildAccountRows(reply: unknown, t: Translator) {
     {
       key: 'remaining',
       label: t('overview.creditsRemaining'),
-      value: isNumeric(remaining) ? credits(Number(remaining)) : unavailable,
+      value: remaining === null ? unavailable : credits(remaining),
     },
     { key: 'used', label: t('overview.creditsUsed'), value: isAmount(used) ? credits(used) : unavailable },
     {
@@ -241,11 +241,6 @@ function buildAccountRows(reply: unknown, t: Translator) {
       value: isAmount(hours) ? t('overview.hoursValue', { count: hours.toFixed(1) }) : unavailable,
     },
   ]
-}
-
-function isNumeric(value: unknown): boolean {
-  const hasNumber = typeof value === 'number' || (typeof value === 'string' && value.trim() !== '')
-  return hasNumber && Number.isFinite(Number(value))
 }
 
 function isAmount(value: unknown): value is number {
