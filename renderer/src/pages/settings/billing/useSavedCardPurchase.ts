@@ -60,7 +60,7 @@ export function useSavedCardPurchase({ action, accountId, reload }: Dependencies
     if (!result.ok && open && isRefused(result.error)) {
       // "Exists already" may be the answer to the charge itself, sent a second time, and no refusal says anything of the
       // charge before it. Only the key has had its day: it would be refused again.
-      const isDoubtful = doubt !== null || result.error.status === 409
+      const isDoubtful = doubt !== null || [408, 409].includes(result.error.status)
       if (isDoubtful) memory.keep({ ...open, ...doubt, idempotencyKey: newKey() })
       else memory.settle()
     }
@@ -116,5 +116,6 @@ async function findPaidOrder(charge: OpenCharge, packageId: string) {
   return order && ['fulfilled', 'paid', 'reviewing'].includes(projectBillingCheckoutUiStatus(order)) ? order : undefined
 }
 
+/** An answer that cannot be read, or one of a gateway on the way, refuses nothing. */
 const isRefused = (error: unknown): error is ApiError & { status: number } =>
-  error instanceof ApiError && error.status !== null && error.status < 500
+  error instanceof ApiError && error.status !== null && error.status >= 400 && error.status < 500
