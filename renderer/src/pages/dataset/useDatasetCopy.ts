@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { describeApiError, type JsonObject } from '../../shared/api'
 import { showActionFailure } from './dataActionFeedback'
 import { makeDataset } from './readDatasets'
+import { useIsAwaited } from './useIsAwaited'
 
 interface DatasetCopyOptions {
   /** Those that there are already. */
@@ -18,13 +19,7 @@ export function useDatasetCopy({ datasets, create, onCreated }: DatasetCopyOptio
   const [name, setName] = useState<string | null>(null)
   const [error, setError] = useState('')
   const [busy, setBusy] = useState(false)
-  const isAwaited = useRef(false)
-  useEffect(
-    () => () => {
-      isAwaited.current = false
-    },
-    [],
-  )
+  const isAwaited = useIsAwaited()
 
   async function submit() {
     const submitted = name?.trim()

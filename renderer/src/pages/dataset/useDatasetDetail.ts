@@ -13,7 +13,7 @@ export function useDatasetDetail(datasetId: string, onChanged: () => unknown) {
   const preview = useDatasetRead(datasetId, api.getDatasetPreview)
   const diagnosis = useDatasetRead(datasetId, api.getDatasetRepairDiagnosis)
   const [reviewingIndex, setReviewingIndex] = useState<number | null>(null)
-  const reviewUnderWay = useRef(false)
+  const lastReview = useRef<Promise<unknown>>(Promise.resolve())
 
   const detail = useMemo(
     () =>
@@ -23,11 +23,14 @@ export function useDatasetDetail(datasetId: string, onChanged: () => unknown) {
     [record.data, diagnosis.data],
   )
 
-  /** Sets an episode aside for review, or takes the mark back. */
-  async function toggleEpisodeReview({ has_backend_index, episode_index, flags }: Episode) {
-    if (!has_backend_index || record.loading || reviewUnderWay.current) return
+  /** Sets an episode aside for review, or takes the mark back. Whoever is faster than the backend loses no mark. */
+  function toggleEpisodeReview(episode: Episode) {
+    if (!episode.has_backend_index || record.loading) return
+    lastReview.current = lastReview.current.then(() => writeReview(episode))
+  }
+
+  async function writeReview({ episode_index, flags }: Episode) {
     const review = !flags.includes('review')
-    reviewUnderWay.current = true
     setReviewingIndex(episode_index)
     try {
       const answer = writeOrFind(
@@ -46,7 +49,6 @@ export function useDatasetDetail(datasetId: string, onChanged: () => unknown) {
       // The backend may have done it all the same.
       void record.load()
     } finally {
-      reviewUnderWay.current = false
       setReviewingIndex(null)
     }
   }

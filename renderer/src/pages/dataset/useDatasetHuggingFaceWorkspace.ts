@@ -73,6 +73,12 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
   const question = useRef(0)
   /** Counts how often the dialog was opened and closed. */
   const opening = useRef(0)
+  useEffect(
+    () => () => {
+      opening.current++
+    },
+    [],
+  )
 
   /** The import that the dialog is about. */
   const [importId, setImportId] = useState('')
@@ -240,7 +246,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     }
   }
 
-  async function startDownload() {
+  async function startDownload(isShown: () => boolean) {
     const request = {
       repo_id: form.repoId.trim(),
       dataset_name: huggingFaceImportDatasetName(form) || null,
@@ -248,7 +254,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     }
     try {
       const job = asRecord(await api.downloadDatasetFromHuggingFace({ ...request, force_download: false }))
-      setImportId(hfJobId(job))
+      if (isShown()) setImportId(hfJobId(job))
       keepHubTransfer('import', { ...request, ...job })
     } catch (error) {
       // The backend lists no imports, so that one without an answer cannot be found.

@@ -14,6 +14,7 @@ import {
   uniqueDatasetName,
 } from './dataViewModel'
 import { makeDataset } from './readDatasets'
+import { useIsAwaited } from './useIsAwaited'
 
 interface DatasetMergeOptions {
   action: AsyncAction
@@ -31,7 +32,7 @@ export function useDatasetMergeWorkspace({ action, datasets, onCreated }: Datase
   const [refusedName, setRefusedName] = useState<string | null>(null)
   const [breakdowns, setBreakdowns] = useState<Readonly<Record<string, DatasetTaskBreakdown[] | null>>>({})
   const asked = useRef(new Set<string>())
-  const isAwaited = useRef(false)
+  const isAwaited = useIsAwaited()
 
   const items = datasetMergeModalItems(datasets, t)
   const selectable = items.filter(({ disabledReason }) => !disabledReason)
