@@ -83,6 +83,13 @@ describe('the session', () => {
     await state('ann@b.example, ready')
   })
 
+  test('that could not be read is read again soon', async () => {
+    await open(refusal(1041))
+    await state('nobody, error')
+    backend.answers[SESSION] = ANN
+    await expect.element(page.getByText('ann@b.example, ready'), { timeout: 8000 }).toBeVisible()
+  })
+
   test('ends with the sign-out, also when the cloud can no longer be asked', async () => {
     await open(ANN)
     await state('ann@b.example, ready')

@@ -16,6 +16,8 @@ interface CloudSession {
 }
 
 const VALIDATE_AGAIN_MS = 60_000
+/** Until then, somebody who is signed in may look signed out. */
+const READ_AGAIN_MS = 5000
 
 const UNKNOWN: CloudSession = { identity: NOBODY, sessionStatus: 'idle', accountRevision: 0 }
 
@@ -71,23 +73,33 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
     const number = ++lastRead
     change({ sessionStatus: 'loading' })
     const ask = () => api.getCloudMe({ validateRemote: false })
+    const readAgainIn = (ms: number) => {
+      clearTimeout(validation)
+      validation = setTimeout(() => void read({ validateRemote: true }), ms)
+    }
     clearTimeout(validation)
     try {
       const answer = await api.getCloudMe({ validateRemote }).catch(() => {
         // The cloud may be out of reach, which signs nobody out: what the backend has kept counts meanwhile.
-        validation = setTimeout(() => void read({ validateRemote: true }), VALIDATE_AGAIN_MS)
+        readAgainIn(VALIDATE_AGAIN_MS)
         return ask()
       })
       if (number <= lastOutdated) return true
       lastOutdated = number
       const identity = readCloudIdentity(answer)
-      if (identity.account !== current.identity.account) signedInAt = performance.now()
+      const { account: before } = current.identity
+      if (identity.account !== before) signedInAt = performance.now()
       setAnalyticsUser(identity.userId || null)
       change({ identity, sessionStatus: 'ready' })
+      // What is on the screen belongs to the other one.
+      if (before && identity.account !== before) growAccountRevision()
       return true
     } catch {
       if (number <= lastOutdated) return true
-      if (number === lastRead) change({ sessionStatus: 'error' })
+      if (number === lastRead) {
+        change({ sessionStatus: 'error' })
+        readAgainIn(READ_AGAIN_MS)
+      }
       return false
     }
   }
@@ -115,7 +127,7 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
       const found = readCloudIdentity(answer).account
       if (!found || found === account || !isAsBefore()) return
       await read({ validateRemote: false })
-      growAccountRevision()
+      if (!account) growAccountRevision()
     },
 
     async refreshAfterAuth(authChange: CloudAuthChange): Promise<boolean> {
