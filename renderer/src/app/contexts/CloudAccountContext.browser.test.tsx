@@ -212,6 +212,17 @@ describe('the welcome benefit', () => {
     expect(cloud.welcomeBenefit?.claimed).toBe(true)
   })
 
+  test('is known to be claimed although the answer was lost', async () => {
+    backend.answers[BENEFIT] = OFFER
+    backend.answers[CLAIM] = () => {
+      backend.answers[BENEFIT] = { ...OFFER, claimed: true, can_claim: false }
+      return nobodyThere()
+    }
+    await open(ANN)
+    await button('Claim now').click()
+    await state('500 credits have been added to your account.')
+  })
+
   test.each([
     { code: 1219, told: null },
     { code: 1201, told: 'The billing service is temporarily unavailable. Try again later.' },

@@ -77,10 +77,11 @@ function createActions(setState: Dispatch<SetStateAction<WelcomeBenefit>>, growA
     return providerUnavailableWelcomeBenefitState({ authenticated: true, account })
   }
 
-  function keepClaim(benefit: WelcomeBenefitState | null) {
+  function keepClaim(benefit: WelcomeBenefitState | null, isNew: boolean) {
     if (benefit) {
       claimedInThisSignIn = true
       change({ welcomeBenefit: benefit })
+      if (isNew) pushToast(t('welcome.claimed', { credits: String(benefit.credits) }))
     }
     growAccountRevision()
   }
@@ -114,13 +115,13 @@ function createActions(setState: Dispatch<SetStateAction<WelcomeBenefit>>, growA
         const claimed = isWelcomeBenefitClaimed(answer)
           ? answer
           : (claimedWelcomeBenefitFromSuccess(answer) ?? claimedWelcomeBenefitFromSuccess(offer))
-        keepClaim(claimed)
-        if (claimed) pushToast(t('welcome.claimed', { credits: String(claimed.credits) }))
+        keepClaim(claimed, true)
       } catch (error) {
         const notice = describeApiErrorNotice(error)
-        const isClaimed = isWelcomeBenefitAlreadyClaimedError(notice) || (await hasClaimed())
+        const isOld = isWelcomeBenefitAlreadyClaimedError(notice)
+        const isClaimed = isOld || (await hasClaimed())
         if (claimant !== signIn) return
-        if (isClaimed) keepClaim(claimedWelcomeBenefitFromSuccess(offer))
+        if (isClaimed) keepClaim(claimedWelcomeBenefitFromSuccess(offer), !isOld)
         else change({ welcomeError: notice.message || t('welcome.claimFailed') })
       } finally {
         if (claimant === signIn) change({ welcomeBusy: false })
