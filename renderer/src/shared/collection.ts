@@ -68,6 +68,10 @@ export function collectionShouldAutoOpenDataset(recording: unknown): boolean {
   return isCompleted && collectionDatasetId(record) !== ''
 }
 
+export function collectionDatasetName(recording: unknown): string {
+  return str(firstPresent(asRecord(recording), 'dataset_name', 'datasetName'), '')
+}
+
 export function collectionDatasetId(recording: unknown): string {
   return str(firstPresent(asRecord(recording), 'dataset_id', 'datasetId'), '')
 }

@@ -307,3 +307,25 @@ test('an old default rate becomes the present one before a recording can start, 
     ['PATCH /api/preferences', MIGRATED],
   ])
 })
+
+test('a recording need not wait for good because its settings could not be saved once', async () => {
+  answers['GET /api/preferences'] = { language: 'en' }
+  answers['PATCH /api/preferences'] = refusal(1000)
+  await open()
+  await expect.element(page.getByText('1000', { exact: true })).toBeVisible()
+  answers['PATCH /api/preferences'] = () => {
+    answers['GET /api/preferences'] = MIGRATED
+    return MIGRATED
+  }
+  await expect.element(page.getByText('Enter a dataset name.'), { timeout: 8000 }).toBeVisible()
+  await expect.element(page.getByText('1000', { exact: true })).not.toBeInTheDocument()
+}, 15_000)
+
+test('a recording that something else has made leaves the name that was typed for the next one', async () => {
+  await open()
+  await page.getByLabelText('Dataset name *').fill('Evening')
+  listed = [{ ...RECORDING, dataset_name: 'Noon' }]
+  await expect.element(state('Recording')).toBeVisible()
+  listed = [{ ...listed[0], status: 'stopped', phase: 'stopped', frame_count: 300 }]
+  await expect.element(page.getByLabelText('Dataset name *')).toHaveValue('Evening')
+})

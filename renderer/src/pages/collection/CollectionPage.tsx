@@ -6,7 +6,7 @@ import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDial
 import { StopButton } from '../../shared/arms/StopButton'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { useIdleCameraPreviewRelease } from '../../shared/camera/useIdleCameraPreviewRelease'
-import { collectionDatasetId, collectionRecordingId } from '../../shared/collection'
+import { collectionDatasetId, collectionDatasetName, collectionRecordingId } from '../../shared/collection'
 import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/desktop/debugAdvanced'
 import { trackDeviceSetupFunnelSuccess } from '../../shared/deviceSetupFunnel'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -64,8 +64,7 @@ export function CollectionPage() {
       work.command.setError('')
       work.command.setMessage('')
       setEnded(recording)
-      // It would now name the dataset that was just made.
-      if (dataSaved) clearDatasetName()
+      if (dataSaved) clearDatasetName(collectionDatasetName(recording))
       void parts.datasets.reload()
     },
   })

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { describeTaskErrorNotice } from '../../shared/api'
-import { collectionDatasetId } from '../../shared/collection'
+import { collectionDatasetId, collectionDatasetName } from '../../shared/collection'
 import { datasetDisplayName, datasetEpisodeCount, datasetRecordId } from '../../shared/dataset'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
-import { type JsonObject, str } from '../../shared/records/record'
+import type { JsonObject } from '../../shared/records/record'
 import { collectionRecordingFrameCount } from './activeRecordingViewModel'
 
 const LOOK_MS = 1500
@@ -27,7 +27,7 @@ export function SavedRecording({ recording, datasets, onLook, onOpen }: SavedRec
   const t = useT()
   const [expected, setExpected] = useState(true)
   const id = collectionDatasetId(recording)
-  const name = str(recording.dataset_name ?? recording.datasetName, '')
+  const name = collectionDatasetName(recording)
   const dataset =
     datasets?.find((candidate) => id !== '' && datasetRecordId(candidate) === id) ??
     datasets?.find((candidate) => name !== '' && datasetDisplayName(candidate) === name)

@@ -12,7 +12,7 @@ import { setupRobotType } from '../../shared/device/setup'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useDraftOf } from '../../shared/hooks/useDraftOf'
 import { useT } from '../../shared/i18n'
-import { pushErrorToast } from '../../shared/kit/toast'
+import { dismissToast, pushErrorToast } from '../../shared/kit/toast'
 import type { JsonObject } from '../../shared/records/record'
 import {
   type CollectionRecordingEncoderSettings,
@@ -22,6 +22,9 @@ import {
   saveCollectionRecordingEncoderSettings,
 } from './collectionSettings'
 import type { CollectionParts } from './useCollectionParts'
+
+const SAMPLING_TOAST_KEY = 'collection:sampling'
+const MIGRATION_RETRY_MS = 5000
 
 /** Whether the sampling rate is known to fit the arms; no recording starts before it is "ready". */
 export type CollectionSamplingMigrationStatus = 'pending' | 'saving' | 'ready' | 'failed'
@@ -60,6 +63,20 @@ export function useCollectionSettings({ action, parts, planning }: CollectionSet
     if (samplingRead) migrate()
   }, [samplingRead, sampling.value, sampling.missing])
 
+  // No recording can start without it, so a migration that failed is tried again.
+  const retry = useEffectEvent(() => {
+    lastMigration.current = ''
+    // What was read anew is looked at: the answer may only have been lost, or the operator has chosen since.
+    void sampling.reload()
+  })
+  useEffect(() => {
+    if (samplingStatus === 'ready') dismissToast(SAMPLING_TOAST_KEY)
+    if (samplingStatus !== 'failed' || !lastMigration.current) return
+    const timer = setTimeout(() => retry(), MIGRATION_RETRY_MS)
+    return () => clearTimeout(timer)
+  }, [samplingStatus])
+  useEffect(() => () => dismissToast(SAMPLING_TOAST_KEY), [])
+
   /** Brings the rate to the present default of these arms, unless the operator has chosen it. */
   async function migrateSampling() {
     const { setup, preferences } = sampling.value
@@ -80,7 +97,7 @@ export function useCollectionSettings({ action, parts, planning }: CollectionSet
       setSamplingStatus('ready')
       return
     }
-    // What has failed once is not tried again and again; the operator can choose a rate.
+    // One reading after the other may ask for the same.
     const migration = JSON.stringify([family, intent, state])
     if (migration === lastMigration.current) return
     lastMigration.current = migration
@@ -98,7 +115,7 @@ export function useCollectionSettings({ action, parts, planning }: CollectionSet
     } catch (error) {
       if (lastMigration.current !== migration) return
       setSamplingStatus('failed')
-      pushErrorToast(describeApiErrorNotice(error), { key: 'collection:sampling' })
+      pushErrorToast(describeApiErrorNotice(error), { key: SAMPLING_TOAST_KEY })
       if (rateSaved) void refresh()
     }
   }

@@ -13,11 +13,15 @@ export function useRecordingDraft() {
     edit(field: keyof RecordingDraft, text: string) {
       setForm((form) => ({ draft: { ...form.draft, [field]: text }, touched: new Set(form.touched).add(field) }))
     },
-    clearDatasetName() {
-      setForm((form) => ({
-        draft: { ...form.draft, datasetName: '' },
-        touched: new Set([...form.touched].filter((field) => field !== 'datasetName')),
-      }))
+    /** A dataset of this name was made, so the next one cannot have it. */
+    clearDatasetName(made: string) {
+      setForm((form) => {
+        if (form.draft.datasetName.trim() !== made) return form
+        return {
+          draft: { ...form.draft, datasetName: '' },
+          touched: new Set([...form.touched].filter((field) => field !== 'datasetName')),
+        }
+      })
     },
   }
 }
