@@ -1,7 +1,8 @@
-import { closeSync, fstatSync, mkdirSync, openSync, readSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
+import { join } from 'node:path'
 import { strToU8, type Zippable, zipSync } from 'fflate'
 import { redact, redactRecord } from '../system/redact'
+import { replaceFile } from '../system/replace-file'
 
 const LOG_NAMES = ['electron-main.log', 'runtime-bootstrap.log', 'webui-backend.log']
 const MAX_LOG_BYTES = 2 * 1024 * 1024
@@ -42,7 +43,6 @@ export function createStartupDiagnosticsZip({
     const text = readLogTail(join(logsDir, name))
     if (text !== null) entries[name] = strToU8(redact(text))
   }
-  mkdirSync(dirname(outputPath), { recursive: true })
-  writeFileSync(outputPath, zipSync(entries))
+  replaceFile(outputPath, zipSync(entries))
   return outputPath
 }
