@@ -94,3 +94,24 @@ test.each([
   await expect.element(toast).toHaveTextContent('The store is damaged.')
   await expect.element(page.getByText(said)).not.toBeInTheDocument()
 })
+
+test('a download whose answer is lost goes on, and what is downloaded survives a failed check', async () => {
+  const status = { downloading: false, update_pending: false, pending_version: '' }
+  const { answers } = connectBackend({
+    'GET /api/desktop/update/status': status,
+    'POST /api/desktop/update/check': { available: true, version: '9.0.0', status },
+  })
+  Object.assign(window.webui!, { checkProductUpdate: async () => READY, restartToApplyDesktopUpdate: () => {} })
+  await render(<Screen />)
+  await button('Check for updates').click()
+  await button('Download update').click()
+  await expect.element(toast).toBeVisible()
+
+  answers['GET /api/desktop/update/status'] = { ...status, update_pending: true, pending_version: '9.0.0' }
+  await button('Download update').click()
+  await expect.element(button('Restart and update')).toBeEnabled()
+  delete answers['POST /api/desktop/update/check']
+  await button('Check for updates').click()
+  await expect.element(button('Check for updates')).toBeEnabled()
+  await expect.element(button('Restart and update')).toBeEnabled()
+})

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { ProductUpdateStatus } from '../../../../contract/webui'
 import { api, describeTaskError } from '../../shared/api'
+import { writeOrFind } from '../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { asRecord, type JsonObject } from '../../shared/records/record'
@@ -84,7 +85,8 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
       // A way that could not be asked offers nothing, and the other one counts alone.
       const offer = shell.status === 'fulfilled' ? asRecord(shell.value) : NOTHING_OFFERED
       setShellOffer(offer)
-      setLastShellStatus(shell.status === 'fulfilled' ? asRecord(asRecord(shell.value).status) : NOTHING_OFFERED)
+      // What is downloaded already can still be installed.
+      if (shell.status === 'fulfilled') setLastShellStatus(asRecord(asRecord(shell.value).status))
       if (release.status === 'fulfilled') setProductOffer(release.value)
       // Nobody has said that there is nothing newer.
       const unanswered = [release, shell].find(({ status }) => status === 'rejected')
@@ -97,7 +99,17 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
   const downloadCurrentDesktopUpdate = () =>
     run(async () => {
       if (shellActive) {
-        setLastShellStatus(asRecord(asRecord(await api.downloadDesktopUpdate()).status))
+        const version = shellTargetVersion(channels)
+        const status = await writeOrFind(
+          async () => asRecord(asRecord(await api.downloadDesktopUpdate()).status),
+          async () => {
+            const now = asRecord(await api.getDesktopUpdateStatus())
+            return now.downloading === true || (now.update_pending === true && now.pending_version === version)
+              ? now
+              : undefined
+          },
+        )
+        setLastShellStatus(status)
         return
       }
       const start = webui?.startProductUpdateDownload ?? webui?.downloadProductUpdate
