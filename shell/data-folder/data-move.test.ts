@@ -280,6 +280,19 @@ test.each(['with the shell off', 'during the move'])(
   },
 )
 
+test('a journal that was written by half costs nothing, and is kept', async () => {
+  const { folder, moved } = await interruptedAfterSwitch()
+  const { journal } = await start(folder, { dies: true })
+  fs.truncateSync(journal, 100)
+  writeFileSync(join(moved, 'datasets/made-since'), 'new')
+  await start(folder, { ready: false })
+  const last = await start(folder)
+  await last.settled()
+  expectWhole(last)
+  expect(readFileSync(join(moved, 'datasets/made-since'), 'utf8')).toBe('new')
+  expect(readdirSync(join(journal, '..')).filter((name) => name.includes('journal'))).toHaveLength(1)
+})
+
 test('a move that a full disk keeps from being undone is final', async () => {
   const { folder, first } = await install()
   const open = fs.openSync
