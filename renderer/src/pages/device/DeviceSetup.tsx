@@ -218,7 +218,7 @@ export function DeviceSetup({ projectId, purpose, withoutProject }: DeviceSetupP
           servoChips={servos.chips}
           servoAskedRoles={servos.askedRoles}
           servoCheckActiveRole={servos.activeRole}
-          busy={busy}
+          busy={busy || ports.scanning}
           scanning={ports.scanning}
           canDriverUnavailable={ports.pcanUnavailable}
           footerAccessory={diagnostics}

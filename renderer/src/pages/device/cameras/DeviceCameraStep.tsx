@@ -37,7 +37,7 @@ interface DeviceCameraStepProps {
 export function DeviceCameraStep({
   cameraScan,
   family,
-  busy,
+  busy: isSetupBusy,
   authorizationRequired,
   footerAccessory,
   onBack,
@@ -46,6 +46,8 @@ export function DeviceCameraStep({
   const t = useT()
   const { setup, saves, purpose } = setupOptions
   const binding = useCameraBindingWorkflow({ ...setupOptions, cameraScan })
+  // No camera is bound anew under a scan.
+  const busy = isSetupBusy || binding.rescanning
   const exit = useCameraStepExit(setupOptions)
   const guide = useCameraLayoutGuide(setup, saves)
   const [customRole, setCustomRole] = useState<CameraBindingRole | null>(null)

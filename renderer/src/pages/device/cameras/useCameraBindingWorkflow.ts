@@ -9,6 +9,7 @@ import {
   normalizeDeviceSetupDraft,
 } from '../../../shared/device/setup'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
+import { useShown } from '../../../shared/hooks/useShown'
 import { useT } from '../../../shared/i18n'
 import { asRecord, type JsonObject, num, str } from '../../../shared/records/record'
 import {
@@ -64,6 +65,7 @@ const BOUND_FIELDS = {
 export function useCameraBindingWorkflow({ action, saves, projectId, setup, cameraScan }: CameraBindingOptions) {
   const t = useT()
   const [rescanning, setRescanning] = useState(false)
+  const shown = useShown()
   const saved = normalizeDeviceSetupDraft(setup)
   const secondaryRole = cameraLayoutSecondaryRole(cameraLayoutFromSetup(setup))
   const { scan } = cameraScan
@@ -72,13 +74,10 @@ export function useCameraBindingWorkflow({ action, saves, projectId, setup, came
   async function rescanCameras() {
     if (saves.saving || action.busy) return
     setRescanning(true)
-    // As an action of its own, so that no binding changes under it; its failure stands among the cameras.
-    let answer: unknown = null
-    await action.run(async () => {
-      const result = await cameraScan.reload({ silent: true })
-      answer = result.ok ? result.data : null
-    })
-    if (answer) await saveRefreshedBindings(readCameraScan(answer))
+    // Its failure stands among the cameras.
+    const result = await cameraScan.reload({ silent: true })
+    // Who has left the cameras may have bound others since.
+    if (result.ok && shown.current) await saveRefreshedBindings(readCameraScan(result.data))
     setRescanning(false)
   }
 

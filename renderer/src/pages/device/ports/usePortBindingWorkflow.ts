@@ -10,8 +10,9 @@ import {
   setupRobotPort,
   setupRobotType,
 } from '../../../shared/device/setup'
-import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
+import { type AsyncAction, useAsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
+import { useActionToastFeedback } from '../../../shared/kit/toast'
 import type { JsonObject } from '../../../shared/records/record'
 import { clearPortBindingDraftRole, portBindingMutationConfirmed } from '../steps/deviceBindingDraft'
 import type { SetupSaves } from '../steps/useSetupSaves'
@@ -37,7 +38,9 @@ export function usePortBindingWorkflow({
   followerOnly,
 }: PortBindingOptions) {
   const t = useT()
-  const [scanning, setScanning] = useState(false)
+  // Apart from the screen's other actions: a scan that hangs holds nothing back that does not need it.
+  const scanAction = useAsyncAction()
+  useActionToastFeedback(scanAction.errorNotice, null, { key: 'device:port-scan' })
   const [serialScan, setSerialScan] = useState<{ arms: string; ports: readonly unknown[] } | null>(null)
   const [canScan, setCanScan] = useState<{ runtime: unknown; interfaces: unknown } | null>(null)
 
@@ -52,10 +55,9 @@ export function usePortBindingWorkflow({
   })
 
   async function scan() {
-    if (action.busy) return
+    if (action.busy || scanAction.busy) return
     const transports = armTransports(setup, followerOnly)
-    setScanning(true)
-    await action.run(async () => {
+    await scanAction.run(async () => {
       // One that fails must not take from the operator what the other one found.
       const scans = await Promise.allSettled([
         transports.has('serial') && scanSerialPorts(),
@@ -67,7 +69,6 @@ export function usePortBindingWorkflow({
       const failed = scans.find((result) => result.status === 'rejected')
       if (failed) throw failed.reason
     })
-    setScanning(false)
   }
 
   /** Something has gone since: nobody knows any more what is plugged in. */
@@ -139,7 +140,7 @@ export function usePortBindingWorkflow({
 
   return {
     step,
-    scanning,
+    scanning: scanAction.busy,
     pcanUnavailable,
     scan,
     forgetScan,
