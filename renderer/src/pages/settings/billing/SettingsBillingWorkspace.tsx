@@ -49,7 +49,7 @@ export function SettingsBillingWorkspace({
   const [tab, setTab] = useState<BillingTab>('manage')
   const [keys] = useState(createBillingMutationKeys)
   const signedIn = account.cloudSignedIn
-  const { details, reload: readDetails } = useBillingDetails({ active, signedIn, tab, language })
+  const { details, reloadOrders, reload: readDetails } = useBillingDetails({ active, signedIn, tab, language })
   const reloadDetails = () => readDetails({ silent: true })
   const billing = buildSettingsBillingViewModel({
     account,
@@ -70,7 +70,7 @@ export function SettingsBillingWorkspace({
   const orders = details.orders.available ? details.orders.rows : null
   const redemption = useBillingRedemption({ action, keys, orders, reload })
   const savedCard = useSavedCardPurchase({ action, accountId: account.id, reload })
-  useUnsettledOrders(details.orders.rows, reload)
+  useUnsettledOrders({ active, orders: details.orders, reloadOrders, reload })
   const checkout = useBillingCheckout({
     active,
     billing,

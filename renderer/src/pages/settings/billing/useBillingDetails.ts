@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useCallback, useRef } from 'react'
 import { api } from '../../../shared/api'
 import { useResource } from '../../../shared/hooks/useResource'
 import type { Language } from '../../../shared/i18n'
@@ -38,8 +38,10 @@ export function useBillingDetails({ active, signedIn, tab, language }: Shown) {
     benefits: useBillingList(api.getBillingBenefits, managing, billingBenefitRows),
     grants: useBillingList(api.getBillingGrants, managing),
   }
+  const { reload: readOrders } = details.orders
   return {
     details,
+    reloadOrders: useCallback(() => readOrders({ silent: true }), [readOrders]),
     reload(options?: { silent: boolean }) {
       for (const { reload } of Object.values(details)) void reload(options)
     },
@@ -50,7 +52,7 @@ function useBillingList(
   read: () => Promise<unknown>,
   { signedIn, isShown, inputs }: { signedIn: boolean; isShown: boolean; inputs: (boolean | string)[] },
   rowsOf = billingRows,
-): BillingList & { reload: (options?: { silent: boolean }) => unknown } {
+): BillingList & { reload: (options?: { silent: boolean }) => Promise<unknown> } {
   const known = useRef<JsonObject[] | null>(null)
   const { data, status, reload } = useResource(async () => {
     if (signedIn && isShown) known.current = rowsOf(await read())

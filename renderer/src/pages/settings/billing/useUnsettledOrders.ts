@@ -1,43 +1,41 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useCallback, useEffect, useEffectEvent, useRef } from 'react'
 import { useReturnToWindow } from '../../../shared/hooks/useReturnToWindow'
-import type { JsonObject } from '../../../shared/records/record'
+import { useSilentObservation } from '../../../shared/hooks/useSilentObservation'
 import { billingOrderState } from './billingOrder'
+import type { BillingList } from './useBillingDetails'
 
-const UNPAID = ['created', 'pending_payment', 'payment_failed', 'pending']
-/** Paid, and on the way to the balance. */
-const UNDER_WAY = ['paid', 'fulfilling', 'review']
-const LOOK_INTERVAL_MS = 3000
-const LOOKS = 10
+/** To be paid, or paid and on the way to the balance. */
+const UNSETTLED = [...['created', 'pending_payment', 'payment_failed', 'pending'], ...['paid', 'fulfilling', 'review']]
+const LOOK_INTERVAL_MS = 5000
 
-/**
- * Reads again when the operator comes back from paying elsewhere, until the credits have arrived, and once more then: the
- * balance may have been read just before.
- */
-export function useUnsettledOrders(orders: JsonObject[], reload: () => void) {
-  const isUnderWay = orders.some((order) => UNDER_WAY.includes(billingOrderState(order)))
-  const isUnsettled = isUnderWay || orders.some((order) => UNPAID.includes(billingOrderState(order)))
-  const looks = useRef(0)
-  const readAgain = useEffectEvent(reload)
+interface Dependencies {
+  /** Billing is what the operator sees. */
+  active: boolean
+  orders: BillingList
+  reloadOrders: () => Promise<unknown>
+  /** Reads the orders, and the balance that they move. */
+  reload: () => void
+}
 
-  const wasUnsettled = useRef(false)
-  useEffect(() => {
-    if (wasUnsettled.current && !isUnsettled) readAgain()
-    wasUnsettled.current = isUnsettled
-  }, [isUnsettled])
+/** An order may be paid in the browser or by a phone: looks at the list as long as one is open, and then at the balance. */
+export function useUnsettledOrders({ active, orders: { rows, available }, reloadOrders, reload }: Dependencies) {
+  const states = available ? rows.map(billingOrderState) : null
+  const isUnsettled = states?.some((state) => UNSETTLED.includes(state)) ?? false
 
+  const look = useCallback(async () => {
+    if (document.visibilityState === 'visible') await reloadOrders()
+  }, [reloadOrders])
+  useSilentObservation(active && isUnsettled, LOOK_INTERVAL_MS, look)
   useReturnToWindow(() => {
-    if (!isUnsettled) return
-    looks.current = 0
-    reload()
+    if (isUnsettled) reload()
   })
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each new list is a reason to wait for the next one.
+  const known = useRef<string | null>(null)
+  const news = states?.join() ?? null
+  const readAgain = useEffectEvent(reload)
   useEffect(() => {
-    if (!isUnderWay || looks.current >= LOOKS) return
-    const timer = setTimeout(() => {
-      looks.current++
-      readAgain()
-    }, LOOK_INTERVAL_MS)
-    return () => clearTimeout(timer)
-  }, [isUnderWay, orders])
+    if (news === null) return
+    if (known.current !== null && known.current !== news) readAgain()
+    known.current = news
+  }, [news])
 }
