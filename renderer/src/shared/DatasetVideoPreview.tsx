@@ -4,6 +4,7 @@ import { isAbortError } from './api'
 import { type DatasetPreviewVideo, datasetPreviewAssetSrc } from './dataset'
 import { useT } from './i18n'
 import { IconButton } from './kit/Button'
+import { Unavailable } from './kit/Unavailable'
 
 const AT_END_S = 0.02
 const SEEK_TOLERANCE_S = 0.04
@@ -33,6 +34,8 @@ export function DatasetVideoPreview({ videos, backendBaseUrl, layout, follow }: 
   const wasFollowing = useRef(false)
   const [playing, setPlaying] = useState(false)
   const [localTime, setLocalTime] = useState(0)
+  /** The addresses of films that could not be read. */
+  const [unread, setUnread] = useState<readonly string[]>([])
 
   const [primary] = videos
   const primaryStart = primary?.fromS ?? 0
@@ -78,6 +81,10 @@ export function DatasetVideoPreview({ videos, backendBaseUrl, layout, follow }: 
     // A film that has ended would begin with its file, which may be another episode.
     if (elements.current[0]?.ended || (clipLength && localTime >= clipLength - AT_END_S)) seek(0)
     startAll()
+  }
+
+  function readAgain() {
+    for (const element of elements.current) if (element?.error) element.load()
   }
 
   const followTime = useEffectEvent(() => {
@@ -150,10 +157,17 @@ export function DatasetVideoPreview({ videos, backendBaseUrl, layout, follow }: 
               playsInline
               muted
               onClick={togglePlayback}
-              onLoadedMetadata={() => align(index, localTime)}
+              onLoadedMetadata={() => {
+                setUnread((known) => known.filter((source) => source !== sources[index]))
+                align(index, localTime)
+              }}
+              onError={() => setUnread((known) => [...known, sources[index]!])}
               onTimeUpdate={index === 0 && playing ? followTime : undefined}
               onEnded={index === 0 ? pauseAll : undefined}
             />
+            {unread.includes(sources[index]!) && (
+              <Unavailable text={t('device.camera.previewUnavailable')} onRetry={readAgain} />
+            )}
             <figcaption>{t(ROLE_LABELS[role])}</figcaption>
           </figure>
         ))}

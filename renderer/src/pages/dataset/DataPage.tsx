@@ -37,6 +37,9 @@ export function DataPage() {
   const [listReturned, setListReturned] = useState(false)
   const [view, setView] = useState<EpisodeView>({ mode: 'list', camera: 'first', layout: 'horizontal' })
   const action = useDataAction()
+  // What moves many gigabytes can take minutes, and nothing else waits for it.
+  const merging = useDataAction()
+  const deleting = useDataAction()
 
   /** Neither of the two waits for the other. */
   function reloadSilently() {
@@ -57,12 +60,12 @@ export function DataPage() {
     onOpenImportedDataset: (dataset) => openDataset(datasetRecordId(dataset)),
   })
   const merge = useDatasetMergeWorkspace({
-    action,
+    action: merging,
     datasets,
     onCreated: (dataset, isAwaited) => openCreated(dataset, t('data.alert.merged'), isAwaited),
   })
   const deletion = useDatasetDeletion({
-    action,
+    action: deleting,
     onDeleted(id) {
       setSelectedId((shown) => (shown === id ? '' : shown))
       void reloadSilently()
@@ -154,8 +157,8 @@ export function DataPage() {
             </>
           }
           cards={buildDatasetCards(datasets, t)}
-          busy={action.busy}
-          canMerge={merge.canOpen}
+          busy={action.busy || deleting.busy}
+          canMerge={merge.canOpen && !merging.busy}
           onCollect={() => {
             window.location.hash = '#/collection'
           }}
@@ -195,7 +198,7 @@ export function DataPage() {
       {deletion.target && (
         <DatasetDeleteModal
           dataset={deletion.target}
-          busy={action.busy}
+          busy={deleting.busy}
           onClose={deletion.cancel}
           onConfirm={deletion.confirm}
         />

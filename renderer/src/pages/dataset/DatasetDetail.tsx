@@ -99,14 +99,13 @@ export function DatasetDetail(props: DatasetDetailProps) {
     })
     const { repairs } = repair
     const list = buildEpisodeList({ t, episodes, known, total, repairs, filter, taskFilter, fps })
-    const context = { t, preview, previewLoading, backendBaseUrl, repairs }
+    const context = { t, preview, backendBaseUrl, repairs }
     const rows = list.listed.map((episode) => buildEpisodeRow(episode, context))
     return { known, episodes, total, repair, list, rows }
   }, [
     source,
     detail,
     preview,
-    previewLoading,
     diagnosis.loading,
     diagnosis.error,
     filter,

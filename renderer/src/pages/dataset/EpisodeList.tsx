@@ -125,11 +125,14 @@ function Tile({ row, camera }: { row: EpisodeRow; camera: FrameMode }) {
 }
 
 function EpisodePicture({ src, alt, missing }: { src: string; alt: string; missing: string }) {
-  if (src) return <img className="episode-list__picture" src={src} alt={alt} loading="lazy" />
+  const [unread, setUnread] = useState('')
+  if (src && src !== unread) {
+    return <img className="episode-list__picture" src={src} alt={alt} loading="lazy" onError={() => setUnread(src)} />
+  }
   return (
     <span className="episode-list__picture">
-      {missing && <ImageOff aria-hidden />}
-      <small>{missing}</small>
+      {(src || missing) && <ImageOff aria-hidden />}
+      {!src && <small>{missing}</small>}
     </span>
   )
 }

@@ -73,7 +73,7 @@ describe('the list of episodes', () => {
 test('a row shows the picture of its camera, its repair, and no number without the backend’s', () => {
   const preview = { episodes: [{ episode_index: 1, thumbnail: { url: 'a' }, wristThumbnail: { url: 'b' } }] }
   const rowOf = (episode: (typeof EPISODES)[number]) =>
-    buildEpisodeRow(episode, { t, preview, previewLoading: false, backendBaseUrl: 'https://host', repairs })
+    buildEpisodeRow(episode, { t, preview, backendBaseUrl: 'https://host', repairs })
   expect(rowOf(EPISODES[1]!)).toMatchObject({
     id: 'Episode 2',
     pictures: { first: 'https://host/a', last: 'https://host/b' },

@@ -96,13 +96,11 @@ export function buildEpisodeRow(
   {
     t,
     preview,
-    previewLoading,
     backendBaseUrl,
     repairs,
   }: {
     t: Translator
     preview: JsonObject | null
-    previewLoading: boolean
     backendBaseUrl: string
     repairs: ReadonlyMap<number, EpisodeRepair>
   },
@@ -119,8 +117,8 @@ export function buildEpisodeRow(
     id,
     taskText: episode.task_text,
     pictures: { first: picture('first'), last: picture('last') },
-    /** Stands where there is no picture. */
-    pictureMissing: previewLoading ? '' : t('data.preview.missing'),
+    /** Stands where there is no picture; empty as long as nobody knows. */
+    pictureMissing: preview ? t('data.preview.missing') : '',
     imageAlt: {
       first: t('data.frame.imageAlt', { id, frame: t('data.frame.first') }),
       last: t('data.frame.imageAlt', { id, frame: t('data.frame.last') }),
