@@ -40,7 +40,7 @@ function player(videos: DatasetPreviewVideo[], frame?: number) {
 
 const cameras = () => [...document.querySelectorAll('video')]
 const positions = () => cameras().map(({ currentTime }) => Math.round(currentTime * 100) / 100)
-const button = page.getByRole('button')
+const button = page.getByRole('button', { name: /current clip/ })
 const timeline = page.getByRole('slider')
 
 test('all cameras stay within the clip, and play starts it again from its end', async () => {
