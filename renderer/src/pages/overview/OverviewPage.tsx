@@ -1,9 +1,12 @@
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useLeaveTo } from '../../shared/hooks/useLeaveTo'
 import { getLanguage, useT } from '../../shared/i18n'
+import { PanelCard } from '../../shared/kit/PanelCard'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
+import { Skeleton } from '../../shared/kit/Skeleton'
 import { useActionToastFeedback } from '../../shared/kit/toast'
 import { openProject } from '../../shared/openProject'
+import { projectRecordId } from '../../shared/projectList'
 import { OverviewCloudAccountSection } from './OverviewCloudAccountSection'
 import { OverviewRecentProjectSection } from './OverviewRecentProjectSection'
 import { OverviewStats } from './OverviewStats'
@@ -14,8 +17,7 @@ import '../../styles/overview.css'
 export function OverviewPage() {
   const t = useT()
   const leaveTo = useLeaveTo()
-  const { projects, others } = useOverviewResources()
-  const { status, data, error, reload } = projects
+  const { projects, activeProject, resources } = useOverviewResources()
   const { busy, errorNotice, run } = useAsyncAction()
   useActionToastFeedback(errorNotice, '', { key: 'overview-action-feedback' })
 
@@ -24,16 +26,27 @@ export function OverviewPage() {
     leaveTo('#/workspace')
   }
 
-  if (status !== 'ready') return <ScreenPlaceholder title={t('overview.title')} error={error} onRetry={reload} />
   const wording = { t, language: getLanguage(), now: new Date() }
-  const { recentProject, stats, cloudAccount } = buildOverviewDashboardViewModel({ ...data, ...others }, wording)
+  const { recentProject, stats, cloudAccount } = buildOverviewDashboardViewModel(resources, wording)
+  // Only without an open project is the last one looked for in the list.
+  const isListNeeded = !projectRecordId(activeProject.value)
   return (
     <div className="overview">
       <header>
         <h1>{t('overview.title')}</h1>
         <p>{t('overview.lede')}</p>
       </header>
-      <OverviewRecentProjectSection project={recentProject} busy={busy} onContinue={enterLastProject} />
+      {activeProject.loading || (isListNeeded && projects.loading) ? (
+        <PanelCard className="overview-recent" busy>
+          <p className="overview-recent__kicker">{t('overview.lastProject')}</p>
+          <Skeleton parts={['title', 'text', 'hint', 'control']} />
+        </PanelCard>
+      ) : isListNeeded && projects.value === undefined ? (
+        // "No projects" must never stand for "not read".
+        <ScreenPlaceholder part title={t('overview.title')} error={projects.warning} onRetry={projects.reload} />
+      ) : (
+        <OverviewRecentProjectSection project={recentProject} busy={busy} onContinue={enterLastProject} />
+      )}
       <OverviewStats stats={stats} />
       <OverviewCloudAccountSection cloudAccount={cloudAccount} />
     </div>

@@ -8,7 +8,7 @@ const TILES = [
   { key: 'models', Icon: Box },
 ] as const
 
-export function OverviewStats({ stats }: { stats: OverviewStatsViewModel }) {
+export function OverviewStats({ stats }: { stats: OverviewStatsViewModel | null }) {
   const t = useT()
   return (
     <dl className="overview-stats">
@@ -18,7 +18,7 @@ export function OverviewStats({ stats }: { stats: OverviewStatsViewModel }) {
             <Icon aria-hidden />
             {t(`overview.stat.${key}`)}
           </dt>
-          <dd>{stats[key]}</dd>
+          <dd>{stats?.[key] ?? t('common.unknown')}</dd>
         </div>
       ))}
     </dl>

@@ -17,7 +17,7 @@ test.each([
 ])('with $what, the last project is $last', ({ listed, active, last }) => {
   const { recentProject, stats } = overview({ projects: listed, activeProject: active })
   expect(recentProject?.id ?? null).toBe(last)
-  expect(stats.projects).toBe(listed.length)
+  expect(stats?.projects).toBe(listed.length)
 })
 
 test.each([

@@ -13,6 +13,7 @@ import { asRecord, firstPresent, type JsonObject, str } from '../../shared/recor
 import { recordTimeText } from '../../shared/records/recordTime'
 
 interface OverviewResources {
+  /** Undefined until they are read. */
   projects: unknown
   activeProject: unknown
   setup: unknown
@@ -25,7 +26,8 @@ interface OverviewResources {
 export interface OverviewDashboardViewModel {
   /** Null when there is no project at all. */
   recentProject: OverviewRecentProjectViewModel | null
-  stats: OverviewStatsViewModel
+  /** Null until the projects are read. */
+  stats: OverviewStatsViewModel | null
   cloudAccount: OverviewCloudAccountViewModel
 }
 
@@ -72,11 +74,14 @@ export function buildOverviewDashboardViewModel(
   const sum = (...keys: string[]) => projects.reduce((total, project) => total + projectCount(project, keys), 0)
   return {
     recentProject: buildRecentProject(projects, resources, wording),
-    stats: {
-      projects: projects.length,
-      datasets: sum('dataset_count', 'datasetCount'),
-      models: sum('model_count', 'modelCount'),
-    },
+    stats:
+      resources.projects === undefined
+        ? null
+        : {
+            projects: projects.length,
+            datasets: sum('dataset_count', 'datasetCount'),
+            models: sum('model_count', 'modelCount'),
+          },
     cloudAccount: {
       services: buildCloudServices(resources.workflowStatus, wording),
       accountRows: buildAccountRows(resources.account, wording.t),

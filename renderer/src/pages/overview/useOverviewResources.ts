@@ -1,32 +1,31 @@
 import { api } from '../../shared/api'
-import { loadOptionalResources } from '../../shared/api/tolerant'
+import { usePart } from '../../shared/hooks/usePart'
 import { type Resource, useResource } from '../../shared/hooks/useResource'
 import { useReturnToWindow } from '../../shared/hooks/useReturnToWindow'
+import { asRecord } from '../../shared/records/record'
 
-/**
- * What the screen is about: the way back into the last project. Fails without the list of projects: "no projects" must
- * never stand for "not read".
- */
-async function loadOverviewProjects() {
-  const [projects, { activeProject }] = await Promise.all([
-    api.getProjects(),
-    loadOptionalResources({ activeProject: api.getActiveProject }, { activeProject: {} }),
-  ])
-  return { projects, activeProject }
-}
-
-/** Nothing waits for the account, the cloud or the arms: each shows when it is there. */
+/** Each thing shows when it is there. */
 export function useOverviewResources() {
-  const projects = useResource(loadOverviewProjects, [])
+  const projects = usePart('projects', api.getProjects, asAnswered)
+  const activeProject = usePart('activeProject', api.getActiveProject, asRecord)
   const setup = useResource(api.getSetup, [])
   const account = useResource(api.getAccount, [])
   useReturnToWindow(() => void account.reload({ silent: true }))
   const workflowStatus = useResource(api.getGlobalWorkflowStatus, [])
   return {
     projects,
-    others: { setup: setup.data, account: settledValue(account), workflowStatus: settledValue(workflowStatus) },
+    activeProject,
+    resources: {
+      projects: projects.value,
+      activeProject: activeProject.value,
+      setup: setup.data,
+      account: settledValue(account),
+      workflowStatus: settledValue(workflowStatus),
+    },
   }
 }
+
+const asAnswered = (answer: unknown) => answer
 
 /** Undefined while it is being read, null when it could not be. */
 const settledValue = ({ status, data }: Resource<unknown>) =>

@@ -61,7 +61,7 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
   const accountFailure = cloudSignedIn && account.unconfirmed ? t('errors.code.1201') : ''
   const { accessTitle, accessNotice } = accessTexts(cloudAuthAvailable, cloudSignedIn, t)
   const packagesFailed = hasResourceWarning(data.warnings, 'creditPackages')
-  const usage = usageRecords(record, details, hostedCheckout)
+  const usage = usageRecords(record, details, hostedCheckout || !accountAvailable)
   const missing = (text: string, { loading }: Pick<BillingList, 'loading'>) => ({
     text: loading ? t('common.loading') : text,
     failed: !loading,
