@@ -2,9 +2,11 @@ import { Check, Languages } from 'lucide-react'
 import { useState } from 'react'
 import { describeApiErrorNotice } from '../shared/api'
 import { getLanguage, type Language, languageConfig, SUPPORTED_LANGUAGES, setLanguage, useT } from '../shared/i18n'
-import { pushNoticeToast } from '../shared/kit/toast'
+import { dismissToast, pushNoticeToast } from '../shared/kit/toast'
 import { saveLanguage } from './contexts/saveLanguage'
 import { Dropdown } from './Dropdown'
+
+const REFUSAL = 'language-refused'
 
 interface LanguageMenuProps {
   /** Saves the choice at the backend; without it, the choice lasts until the saved one is read again. */
@@ -21,12 +23,13 @@ export function LanguageMenu({ persist = true, panelId = 'product-language-menu-
 
   async function choose(language: Language) {
     if (saving) return
+    dismissToast(REFUSAL)
     if (language !== current && persist) {
       setSaving(true)
       try {
         await saveLanguage(language)
       } catch (error) {
-        pushNoticeToast(describeApiErrorNotice(error))
+        pushNoticeToast(describeApiErrorNotice(error), { key: REFUSAL })
         return
       } finally {
         setSaving(false)

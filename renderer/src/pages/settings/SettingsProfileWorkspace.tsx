@@ -50,7 +50,8 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
       return
     }
     if (!(await action.run(() => api.updateAccountProfile(profile), t('settings.profile.savedAlert')))) return
-    setDraft(null)
+    // By now, the next edit may have begun.
+    setDraft((current) => (current === draft ? null : current))
     setSaved(profile)
     onSettingsChanged()
     if ((await reloadAccount()).ok) setSaved((last) => (last === profile ? {} : last))

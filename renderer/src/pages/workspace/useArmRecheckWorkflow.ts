@@ -4,6 +4,7 @@ import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/
 import { armConnectionWarningNotice } from '../../shared/device/armConnection'
 import { setupRobotHardwareId, setupRobotModel, setupRobotType } from '../../shared/device/setup'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useShown } from '../../shared/hooks/useShown'
 import { t } from '../../shared/i18n'
 import { dismissToast, pushNoticeToast, pushToast, useActionToastFeedback } from '../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
@@ -21,6 +22,7 @@ interface Dependencies {
 /** Has the backend look for the arms again, and tells the operator what it found. */
 export function useArmRecheckWorkflow({ projectId, setup, lastConnection, reload }: Dependencies) {
   const { busy, errorNotice, runResult } = useAsyncAction()
+  const shown = useShown()
   useActionToastFeedback(errorNotice, '', { key: 'workspace-action-feedback' })
 
   async function recheck() {
@@ -43,8 +45,9 @@ export function useArmRecheckWorkflow({ projectId, setup, lastConnection, reload
     }
 
     const warning = armConnectionWarningNotice(connection, t)
-    if (warning) pushNoticeToast(warning, { key: WARNING })
-    else pushToast(t('arm.rechecked'))
+    // Elsewhere, it would speak of the arms of a project that may be closed by now.
+    if (shown.current && warning) pushNoticeToast(warning, { key: WARNING })
+    else if (shown.current) pushToast(t('arm.rechecked'))
     const success = str(connection.status, '').toLowerCase() === 'connected'
     trackAnalyticsEvent(success ? 'robot_connect_success' : 'robot_connect_fail', {
       ...context,

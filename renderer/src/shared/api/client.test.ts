@@ -466,6 +466,24 @@ test('a read ends in its time also when stops go on taking its connection', asyn
   expect(await Promise.race([read, 'still open'])).toMatchObject({ code: 1040 })
 })
 
+test('services elsewhere that do not answer leave connections for the arms', async () => {
+  let answer = (_: Reply) => {}
+  const { requestJson, happened } = await loadPage((request) =>
+    request.startsWith('GET /api/account/') ? new Promise((resolve) => (answer = resolve)) : success('here'),
+  )
+  const reads = ['wallet', 'orders', 'grants', 'usage'].map((name) => requestJson(`/api/account/${name}`))
+  expect(await requestJson('/api/setup')).toBe('here')
+  expect(happened).toEqual([
+    'GET /api/account/wallet',
+    'GET /api/account/orders',
+    'GET /api/account/grants',
+    'GET /api/setup',
+  ])
+  answer(success('there'))
+  expect(await reads[2]).toBe('there')
+  await vi.waitFor(() => expect(happened).toContain('GET /api/account/usage'))
+})
+
 /** As a browser does: an aborted request ends at once. */
 function withAbort(send: typeof fetch): typeof fetch {
   return (url, init) =>

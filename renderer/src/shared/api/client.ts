@@ -108,7 +108,7 @@ function sharedRead(path: string, options: RequestOptions) {
 
 /** A read that finds the resource index missing waits for its one automatic rebuild and is then repeated once. */
 async function healingRead(path: string, options: RequestOptions) {
-  const send = () => yieldingRead(path, options)
+  const send = () => sendInTurn(path, options)
   // Looked at before the read leaves: a refusal that comes late, from before the rebuild's end, is no new loss.
   if (indexRebuildSettled) return reportingMissingIndex(path, send)
   try {
@@ -132,9 +132,26 @@ async function healingRead(path: string, options: RequestOptions) {
 /** The browser sends a question ahead of a stop, and so needs a free connection twice. */
 const MAKE_WAY_MS = 500
 
-/** Gives its connection up to a stop, and is then sent again; a stop that is repeated gives it no new time. */
-async function yieldingRead(path: string, options: RequestOptions) {
+/** What the backend has to ask of a service elsewhere. When that is slow, such reads must not take every connection. */
+const FAR_PATH = /^\/api\/(account|cloud|huggingface|desktop\/update)\b/
+const FAR_READS_AT_ONCE = 3
+const TURN_MS = 20
+let farReads = 0
+
+async function sendInTurn(path: string, options: RequestOptions) {
   const end = Date.now() + (options.limitMs ?? READ_LIMIT_MS)
+  if (!FAR_PATH.test(path)) return yieldingRead(path, options, end)
+  while (farReads >= FAR_READS_AT_ONCE && Date.now() < end) await delay(TURN_MS)
+  farReads++
+  try {
+    return await yieldingRead(path, options, end)
+  } finally {
+    farReads--
+  }
+}
+
+/** Gives its connection up to a stop, and is then sent again; a stop that is repeated gives it no new time. */
+async function yieldingRead(path: string, options: RequestOptions, end: number) {
   for (;;) {
     const { signal } = readsUnderWay
     try {
