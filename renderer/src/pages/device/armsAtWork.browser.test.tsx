@@ -408,6 +408,22 @@ test('a stop that leaves the arm held does not look like its end, and is followe
   await expect.element(button('Arm is home, confirm release'), { timeout: 3000 }).toBeVisible()
 })
 
+test('a trial that a loose cable has ended can be made again without giving anything up', async () => {
+  const failed = { ...MOVING, status: 'failed', phase: 'failed', error: { code: 4004 } }
+  answers['GET /api/setup/verify-motion/latest'] = { session: failed, proof_matches_current_binding: true }
+  answers['POST /api/setup/session-zero/start'] = refusal(4007)
+  const { changes } = await openTeleop()
+  await shows('Error')
+  await button('Teleop again').click()
+  await expect.element(page.getByText(/The hardware is in use by another task/)).toBeVisible()
+  answers['POST /api/setup/session-zero/start'] = { session_zero_id: 'z1', status: 'skipped' }
+  answers['POST /api/setup/verify-motion/start'] = { ...MOVING, verification_id: 'v2' }
+  answers['GET /api/setup/verify-motion/v2'] = { ...MOVING, verification_id: 'v2' }
+  await button('Teleop again').click()
+  await shows('Teleop running')
+  expect(commands(changes)).not.toContain('POST /api/setup/verify-motion/v1/acknowledge-failure')
+})
+
 test('a verdict that the backend does not take locks nobody up', async () => {
   const stopped = { ...MOVING, status: 'stopped', phase: 'stopped' }
   answers['GET /api/setup/verify-motion/latest'] = { session: stopped, proof_matches_current_binding: true }

@@ -115,9 +115,20 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
         )
       case 'failed':
         return (
-          <DeliberateButton variant="primary" disabled={busy} onClick={teleop.acknowledgeFailure}>
-            {t('device.teleop.outcome.failure.cta')}
-          </DeliberateButton>
+          <>
+            {/* A cable that came loose says nothing against the calibration. */}
+            <DeliberateButton
+              variant="secondary"
+              icon={<RotateCcw aria-hidden />}
+              disabled={busy}
+              onClick={teleop.startTeleop}
+            >
+              {t('device.teleop.outcome.success.again')}
+            </DeliberateButton>
+            <DeliberateButton variant="primary" disabled={busy} onClick={teleop.acknowledgeFailure}>
+              {t('device.teleop.outcome.failure.cta')}
+            </DeliberateButton>
+          </>
         )
       case 'blocked':
         return (

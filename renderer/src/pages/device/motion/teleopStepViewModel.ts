@@ -64,7 +64,7 @@ const TONES: Record<TeleopReadinessState, ArmsState['tone']> = {
   failed: ARM_TONES.failed,
 }
 
-/** `trouble` is why the last work but the test itself came to nothing. */
+/** `trouble` is why the last work but the test itself came to nothing; it is newer than the test. */
 export function teleopArmsState(
   state: TeleopReadinessState,
   { motion }: DeviceTaskRecords,
@@ -78,7 +78,7 @@ export function teleopArmsState(
   }
   // Arms that were just lost are not called ready.
   if (state === 'failed' || (state === 'ready' && trouble)) {
-    const error = state === 'ready' ? trouble : describeTaskErrorNotice(motion.error)
+    const error = trouble ?? describeTaskErrorNotice(motion.error)
     const source = [error?.code && `[${error.code}]`, error?.errorName].filter(Boolean).join(' · ')
     return {
       tone: ARM_TONES.failed,
