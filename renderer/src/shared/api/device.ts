@@ -10,14 +10,14 @@ export const saveSetupProfile = (profile: JsonObject) => put('/api/setup/profile
 export const savePorts = (ports: { robot_port: string; leader_port: string }) => put('/api/setup/ports', ports, SOON)
 export const saveCamera = (binding: JsonObject) => put('/api/setup/camera', binding, SOON)
 export const saveRunSettings = (settings: JsonObject) =>
-  saveOrFind(settings, () => put('/api/setup/run-settings', settings), getSetup)
+  saveOrFind(settings, () => put('/api/setup/run-settings', settings, SOON), getSetup)
 export const completeSetup = (options: JsonObject = {}) => post('/api/setup/complete', options, SOON)
 export const resetSetup = () => remove('/api/setup', SOON)
 export const getRsFollowerMotion = () => get('/api/setup/rs-follower-motion', SOON)
 export const updateRsFollowerMotion = (motion: JsonObject) =>
   saveOrFind(
     motion,
-    () => put('/api/setup/rs-follower-motion', motion),
+    () => put('/api/setup/rs-follower-motion', motion, SOON),
     async () => {
       const stored = await getRsFollowerMotion()
       if (!isRecord(stored)) return null
