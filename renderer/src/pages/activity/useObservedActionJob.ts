@@ -33,7 +33,7 @@ export function useObservedActionJob(runtime: ActionRuntime | null, onEnd: () =>
     news.current++
     setObserved({ kind, job })
     if (!actionJobIsTerminal(job)) return
-    if (startedHere.current.delete(job.id) && job.outcome === 'failed') {
+    if (startedHere.current.delete(job.id) && ['failed', 'interrupted'].includes(job.outcome)) {
       const notice = describeTaskErrorNotice(job.record, t('status.error'))
       if (notice) pushErrorToast(notice, { key: toastKey(job.id) })
     }

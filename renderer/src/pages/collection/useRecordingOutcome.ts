@@ -51,7 +51,7 @@ export function useRecordingOutcome({ work, setup, onEnded, onDatasetBuilt }: Re
 
     const datasetId = collectionDatasetId(recording)
     const status = collectionRecordingStatus(recording)
-    const failed = status === 'failed' || status === 'error'
+    const failed = ['failed', 'error', 'interrupted'].includes(status)
     const dataSaved = datasetId !== '' || (collectionRecordingFrameCount(recording) ?? 0) > 0
     const params = {
       recording_id: id,
