@@ -32,6 +32,7 @@ beforeEach(async () => {
   await page.viewport(1120, 760)
   setLanguage('en')
   window.location.hash = '#/activity'
+  localStorage.clear()
   runtime = IDLE
   answers = {
     'GET /api/actions': [
@@ -233,6 +234,25 @@ test('a name that the backend knows is refused at its field, and a recording tha
   await expect.element(page.getByRole('alert'), inTime).toHaveTextContent('The motor is too hot.')
   await expect.element(bar, inTime).toHaveTextContent('Arm ready')
   expect(sent()).toEqual(['POST /api/actions/recordings/start'])
+})
+
+test('what ended a playback while the screen was away is told when it returns', async () => {
+  answers[START] = () => {
+    runtime = PLAYING
+    return WAVING
+  }
+  const { unmount } = await open()
+  await startWaving()
+  await expect.element(bar).toHaveTextContent('Playing「Wave」')
+  await unmount()
+  runtime = IDLE
+  answers['GET /api/actions/playbacks/job'] = {
+    ...WAVING,
+    status: 'failed',
+    error: { user_message: 'Power was lost.' },
+  }
+  await open()
+  await expect.element(page.getByRole('alert'), inTime).toHaveTextContent('Power was lost.')
 })
 
 test('actions that could not be read are not called missing', async () => {

@@ -5,6 +5,7 @@ import type { ActionRuntime } from '../../shared/arms/actionRuntime'
 import { useFollowed } from '../../shared/hooks/useFollowed'
 import { t } from '../../shared/i18n'
 import { dismissToast, pushErrorToast } from '../../shared/kit/toast'
+import { asRecord, parseJson } from '../../shared/records/record'
 
 interface ObservedActionJob {
   kind: ActionJobKind
@@ -16,12 +17,14 @@ export const KIND_BY_STATE: Readonly<Record<string, ActionJobKind>> = {
   playing_back: 'playback',
 }
 
+/** A job may end while the backend or the page is away, and its failure is told all the same. */
+const STARTED_KEY = 'vantorel.robotics.action.started'
+
 const toastKey = (jobId: string) => `activity:job:${jobId}`
 
 /** Follows the arm's job to its end, which the runtime no longer tells of. */
 export function useObservedActionJob(runtime: ActionRuntime | null, onEnd: () => unknown) {
-  const [observed, setObserved] = useState<ObservedActionJob | null>(null)
-  const startedHere = useRef(new Set<string>())
+  const [observed, setObserved] = useState(startedJob)
 
   // After a reload of the page, or when something else has started it.
   const unknownKind = runtime?.job.id && runtime.job.id !== observed?.job.id && KIND_BY_STATE[runtime.machineState]
@@ -33,7 +36,7 @@ export function useObservedActionJob(runtime: ActionRuntime | null, onEnd: () =>
     news.current++
     setObserved({ kind, job })
     if (!actionJobIsTerminal(job)) return
-    if (startedHere.current.delete(job.id) && ['failed', 'interrupted'].includes(job.outcome)) {
+    if (forgetStarted(job.id) && ['failed', 'interrupted'].includes(job.outcome)) {
       const notice = describeTaskErrorNotice(job.record, t('status.error'))
       if (notice) pushErrorToast(notice, { key: toastKey(job.id) })
     }
@@ -55,6 +58,7 @@ export function useObservedActionJob(runtime: ActionRuntime | null, onEnd: () =>
       pushErrorToast(describeApiErrorNotice(error), { key: toastKey(job?.id ?? '') })
       if (!(error instanceof ApiError) || error.status !== 404) return
       // It will never be found again.
+      forgetStarted(job?.id ?? '')
       setObserved(null)
       onEnd()
     },
@@ -68,8 +72,20 @@ export function useObservedActionJob(runtime: ActionRuntime | null, onEnd: () =>
       if (!job.id) return
       // What ended the job before would be read as the trouble of this one.
       if (observed) dismissToast(toastKey(observed.job.id))
-      startedHere.current.add(job.id)
+      localStorage.setItem(STARTED_KEY, JSON.stringify({ kind, id: job.id }))
       keep({ kind, job })
     },
   }
+}
+
+function startedJob(): ObservedActionJob | null {
+  const { kind, id } = asRecord(parseJson(localStorage.getItem(STARTED_KEY) ?? ''))
+  return kind === 'recording' || kind === 'playback' ? { kind, job: readActionJob({ id }) } : null
+}
+
+/** True when it was started from this screen, and is told of for the first time. */
+function forgetStarted(id: string): boolean {
+  if (startedJob()?.job.id !== id) return false
+  localStorage.removeItem(STARTED_KEY)
+  return true
 }
