@@ -31,6 +31,7 @@ function create({
   baseUrl = `http://127.0.0.1:${(backend.address() as AddressInfo).port}`,
   platform = 'linux',
   env = {} as NodeJS.ProcessEnv,
+  assertAllowed = () => {},
 } = {}) {
   const step = (name: string) => () => void calls.push(name)
   return createDesktopUpdate({
@@ -39,7 +40,7 @@ function create({
     updatesRoot: () => updatesRoot,
     backendBaseUrl: () => baseUrl,
     restart: {
-      assertAllowed: () => {},
+      assertAllowed,
       shutdownSidecar: async () => step('stop backend')(),
       prepareForQuit: step('prepare'),
       recoverBackend: async () => step('recover')(),
@@ -116,6 +117,20 @@ test.each([
 
   update.consumeDesktopUpdateMarkerAtStartup()
   expect(existsSync(markerFile())).toBe(false)
+})
+
+test('two presses install once, and nothing is stopped for whoever has begun work with the arms meanwhile', async () => {
+  answer = success({ apply_mode: 'relaunch' })
+  const update = create()
+  await Promise.all([update.restartToApplyDesktopUpdate(), update.restartToApplyDesktopUpdate()])
+  expect(calls.filter((call) => [APPLY, 'quit'].includes(call))).toEqual([APPLY, 'quit'])
+
+  calls = []
+  const assertAllowed = () => {
+    if (calls.includes(APPLY)) throw new Error('An arm is at work.')
+  }
+  expect(await create({ assertAllowed }).restartToApplyDesktopUpdate()).toMatchObject({ applied: false })
+  expect(calls).toEqual([APPLY])
 })
 
 test.each([

@@ -101,6 +101,7 @@ async function sha256Of(path: string): Promise<string> {
 export function createDesktopUpdate(dependencies: Dependencies) {
   const { platform, env, updatesRoot, backendBaseUrl, restart, settleMs = 1200 } = dependencies
   const log = (message: string) => dependencies.log(`desktop-update: ${message}`)
+  let applying: Promise<JsonRecord> | null = null
   const pendingFile = () => join(updatesRoot(), 'pending-install.json')
   const markerFile = () => join(updatesRoot(), 'upgraded.marker')
 
@@ -256,6 +257,12 @@ export function createDesktopUpdate(dependencies: Dependencies) {
       return { applied: false, apply_mode: INSTALLER_MODE, kind, error: tampering }
     }
 
+    try {
+      // The answer took its time, and somebody may have begun work with the arms.
+      restart.assertAllowed()
+    } catch (error) {
+      return { applied: false, apply_mode: INSTALLER_MODE, kind, error: unknownFailure(error) }
+    }
     log('update apply acknowledged; shutting down backend before installer')
     await restart.shutdownSidecar()
     await pause(settleMs)
@@ -305,7 +312,11 @@ export function createDesktopUpdate(dependencies: Dependencies) {
     async restartToApplyDesktopUpdate(): Promise<JsonRecord> {
       if (!backendBaseUrl()) throw new Error('backend is not ready')
       restart.assertAllowed()
-      return restartToApplyUpdate()
+      // Whoever has left the screen and come back gets the same answer, not a second installer.
+      applying ??= restartToApplyUpdate().finally(() => {
+        applying = null
+      })
+      return applying
     },
   }
 }
