@@ -232,6 +232,8 @@ test('a merge goes in the order of choice, and says at the name that it is taken
   await page.getByText('Set b').last().click()
   await page.getByText('Set a').last().click()
   await expect.element(page.getByText('Merged: 3 tasks · 6 episodes')).toBeVisible()
+  // Somebody else's, which the screen does not know yet, is not taken for the new one.
+  answers['GET /api/datasets'] = [record('a'), record('b'), record('c', { dataset_name: 'red-block-transfer' })]
   await button('Merge 2 datasets').click()
   await expect.element(page.getByText('A dataset with this name already exists')).toBeVisible()
   have('a', 'b', 'both')

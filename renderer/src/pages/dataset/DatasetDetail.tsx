@@ -116,7 +116,6 @@ export function DatasetDetail(props: DatasetDetailProps) {
   ])
 
   const repairCopy = useDatasetCopy({
-    datasets,
     create: (dataset_name) => api.repairDataset(datasetId, { dataset_name }),
     onCreated: (copy, isAwaited) => onOpenCreated(copy, t('data.alert.repaired'), isAwaited),
   })

@@ -9,14 +9,15 @@ export async function readDatasets(): Promise<JsonObject[]> {
   return datasetListItems({ datasets: Array.isArray(datasets) ? datasets : asRecord(datasets) })
 }
 
-/** Has a new dataset made. One of this name that was not there before is it, also when its answer was lost. */
-export function makeDataset(name: string, known: readonly JsonObject[], make: () => Promise<unknown>) {
-  const ids = new Set(known.map((dataset) => datasetRecordId(dataset)))
+/**
+ * Has a new dataset made. One of this name that was not there right before is it, also when its answer was lost. The
+ * list on the screen can be older: somebody else's dataset of this name would pass for the new one.
+ */
+export async function makeDataset(name: string, make: () => Promise<unknown>) {
+  const before = await readDatasets().catch(() => null)
+  const isNew = (dataset: JsonObject) => before?.every((known) => datasetRecordId(known) !== datasetRecordId(dataset))
   return writeOrFind(
     async () => asRecord(await make()),
-    async () =>
-      (await readDatasets()).find(
-        (dataset) => datasetDisplayName(dataset) === name && !ids.has(datasetRecordId(dataset)),
-      ),
+    async () => (await readDatasets()).find((dataset) => datasetDisplayName(dataset) === name && isNew(dataset)),
   )
 }

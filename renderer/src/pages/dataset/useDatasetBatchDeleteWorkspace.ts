@@ -25,7 +25,6 @@ export function useDatasetBatchDeleteWorkspace(options: BatchDeleteOptions) {
   const canContinue = selectedIndices.size > 0 && selectedIndices.size < availableIndices.length
 
   const copy = useDatasetCopy({
-    datasets,
     create: (dataset_name) =>
       api.deleteDatasetEpisodes(datasetId, {
         episode_indices: [...selectedIndices].sort((one, other) => one - other),

@@ -5,8 +5,6 @@ import { makeDataset } from './readDatasets'
 import { useIsAwaited } from './useIsAwaited'
 
 interface DatasetCopyOptions {
-  /** Those that there are already. */
-  datasets: readonly JsonObject[]
   create: (name: string) => Promise<unknown>
   /** Told the new dataset's record, which may be empty, and whether somebody still waits for it. */
   onCreated: (dataset: JsonObject, isAwaited: boolean) => unknown
@@ -15,7 +13,7 @@ interface DatasetCopyOptions {
 export type DatasetCopy = ReturnType<typeof useDatasetCopy>
 
 /** Makes a new dataset out of another one, under a name that the operator confirms. */
-export function useDatasetCopy({ datasets, create, onCreated }: DatasetCopyOptions) {
+export function useDatasetCopy({ create, onCreated }: DatasetCopyOptions) {
   const [name, setName] = useState<string | null>(null)
   const [error, setError] = useState('')
   const [busy, setBusy] = useState(false)
@@ -28,7 +26,7 @@ export function useDatasetCopy({ datasets, create, onCreated }: DatasetCopyOptio
     setBusy(true)
     setError('')
     try {
-      const dataset = await makeDataset(submitted, datasets, () => create(submitted))
+      const dataset = await makeDataset(submitted, () => create(submitted))
       if (isAwaited.current) setName(null)
       onCreated(dataset, isAwaited.current)
     } catch (failure) {

@@ -62,9 +62,7 @@ export function useDatasetMergeWorkspace({ action, datasets, onCreated }: Datase
     isAwaited.current = true
     await action.run(async () => {
       try {
-        merged = await makeDataset(dataset_name, datasets, () =>
-          api.mergeDatasets({ source_dataset_ids, dataset_name }),
-        )
+        merged = await makeDataset(dataset_name, () => api.mergeDatasets({ source_dataset_ids, dataset_name }))
       } catch (error) {
         if (!isAwaited.current || !inlineNameConflictMessage(error, dataset_name)) throw error
         setRefusedName(dataset_name)
