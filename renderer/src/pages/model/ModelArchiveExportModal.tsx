@@ -1,12 +1,11 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { api } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { Button, DeliberateButton } from '../../shared/kit/Button'
 import { Modal } from '../../shared/kit/Modal'
 import { ProgressBar } from '../../shared/kit/ProgressBar'
 import type { JsonObject } from '../../shared/records/record'
-import { startModelArchiveExport, useActiveModelArchiveExport } from './modelArchiveExport'
+import { cancelModelArchiveExport, startModelArchiveExport, useActiveModelArchiveExport } from './modelArchiveExport'
 import { modelArchiveFileSize, modelDisplayName, modelRecordId } from './modelRecord'
 
 interface ModelArchiveExportModalProps {
@@ -54,7 +53,7 @@ export function ModelArchiveExportModal({ model, action, onClose }: ModelArchive
             <DeliberateButton
               variant="danger"
               disabled={action.busy || own?.downloading}
-              onClick={() => action.run(() => api.cancelModelArchiveBuild(id))}
+              onClick={() => action.run(() => cancelModelArchiveExport(id))}
             >
               {t('model.archive.exportAbort')}
             </DeliberateButton>

@@ -2,6 +2,7 @@ import { useSyncExternalStore } from 'react'
 import { ApiError, api, describeApiError } from '../../shared/api'
 import { delay } from '../../shared/api/delay'
 import { createListeners } from '../../shared/api/listeners'
+import { writeOrSee } from '../../shared/api/writeOrFind'
 import { t } from '../../shared/i18n'
 import { pushErrorToast, pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject, num, str } from '../../shared/records/record'
@@ -110,6 +111,16 @@ export async function startModelArchiveExport(id: string) {
     if (active?.id !== id) throw error
   }
 }
+
+/** Whoever follows the packaging tells that it has ended. */
+export const cancelModelArchiveExport = (id: string) =>
+  writeOrSee(
+    () => api.cancelModelArchiveBuild(id),
+    async () => {
+      await delay(2 * POLL_MS)
+      return active?.id !== id
+    },
+  )
 
 /** Takes up the packaging that a page before this one has begun. */
 export async function resumeModelArchiveExport(isWanted: () => boolean) {

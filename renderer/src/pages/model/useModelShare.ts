@@ -8,7 +8,14 @@ import { pushErrorToast, pushToast } from '../../shared/kit/toast'
 import { asRecord, type JsonObject } from '../../shared/records/record'
 import { useHuggingFaceSession } from '../../shared/useHuggingFaceSession'
 import { modelDisplayName, modelRecordId } from './modelRecord'
-import { huggingFaceRepoName, shareEnvironmentReady, shareJobId, shareJobIsActive } from './shareJob'
+import {
+  huggingFaceRepoName,
+  shareEnvironmentReady,
+  shareJobCancellationRequested,
+  shareJobId,
+  shareJobIsActive,
+  shareJobSucceeded,
+} from './shareJob'
 import { jobStatus } from './trainingJob'
 import { useObservedWork } from './useObservedWork'
 
@@ -117,11 +124,23 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
 
   async function cancelUpload() {
     if (!job || action.busy) return
+    const id = shareJobId(job)
     await action.run(async () => {
-      const outcome = await work.request(() => api.cancelModelShareJob(shareJobId(job)))
+      const outcome = await work.request(() =>
+        writeOrFind(
+          async () => asRecord(await api.cancelModelShareJob(id)),
+          async () => {
+            const seen = await readJob(api.getModelShareJob, id)
+            return shareJobIsActive(seen) && !shareJobCancellationRequested(seen) ? undefined : seen
+          },
+        ),
+      )
       if (outcome && !outcome.ok) throw new Error(outcome.message)
-      if (outcome) take(modelId, asRecord(outcome.value))
-    }, t('model.manage.shareCancelled'))
+      if (!outcome) return
+      take(modelId, outcome.value)
+      // It may have come too late.
+      if (!shareJobSucceeded(outcome.value)) pushToast(t('model.manage.shareCancelled'))
+    })
   }
 
   return {
