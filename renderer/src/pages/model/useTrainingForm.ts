@@ -94,6 +94,7 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
   const [takenKey, setTakenKey] = useState('null')
   if (jobValuesKey !== takenKey) {
     setTakenKey(jobValuesKey)
+    setConfirming(false)
     if (jobValues?.datasetId) setDatasetId(jobValues.datasetId)
     if (jobValues?.policyType) setPolicyType(jobValues.policyType)
     if (jobValues?.steps) setStepsDraft(String(jobValues.steps))

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
 import { BackendStartupProvider } from '../../app/contexts/BackendStartupContext'
 import { CloudAccountProvider } from '../../app/contexts/CloudAccountContext'
+import { api } from '../../shared/api'
 import { requestActiveTaskAction } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
@@ -188,6 +189,31 @@ test('a start that the browser has sent twice is one start, and its end is the e
   listed = [STOPPED]
   await expect.element(button('Start local inference'), soon).toBeEnabled()
   await expect.element(button('Stop')).not.toBeInTheDocument()
+})
+
+test('a question about one model is never answered for another, and a new model takes no place of the chosen one', async () => {
+  const [sorter, other] = ['Sorter', 'Other'].map((display_name) => ({
+    model_id: display_name,
+    display_name,
+    policy_type: 'act',
+  }))
+  answers['GET /api/setup'] = { robot_type: 'so101_follower', previews_enabled: false }
+  answers['GET /api/models'] = [sorter]
+  answers[START] = refusal(6030, 'run.source.not_ready', 'Gone')
+  const { sent } = await open()
+  const ask = async () => {
+    await start()
+    await expect.element(button('Confirm start')).toBeEnabled()
+  }
+  await ask()
+  answers['GET /api/models'] = [other, sorter]
+  await button('Confirm start').click()
+  await expect.element(page.getByRole('button', { name: /^Other/ })).toHaveAttribute('aria-pressed', 'false')
+  await ask()
+  answers['GET /api/models'] = [other]
+  await api.updatePreferences({}).catch(() => {}) // After a failed write, the screen reads again.
+  await expect.element(button('Confirm start')).not.toBeInTheDocument()
+  expect(sent(START)).toBe(1)
 })
 
 test('a refused start leaves everything as it was', async () => {

@@ -68,7 +68,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   const { situation } = configuration
   const { draft, setup, expert } = situation
   const analytics = useRunAnalytics(runs)
-  const [confirming, setConfirming] = useState(false)
+  const [asked, setAsked] = useState<string | null>(null)
   const [selectedRunId, setSelectedRunId] = useState(() => routeQueryValue('run_id'))
   const { taskNotice, showTaskNotice } = useTaskNotice()
   const isWithoutProject = useIsWithoutProject()
@@ -98,6 +98,9 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   }, [activeId, setError])
 
   const obstacle = runStartObstacle(situation, t)
+  const request = obstacle === null ? JSON.stringify(runStartRequest(situation)) : null
+  // What changes under an open question, as when its model is gone, was not agreed to.
+  const confirming = asked !== null && asked === request
 
   async function start(confirmed = false) {
     if (atWork || action.busy) return
@@ -106,14 +109,16 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
       return
     }
     if (!confirmed && runNeedsConfirmation(situation)) {
-      setConfirming(true)
+      setAsked(request)
       return
     }
-    setConfirming(false)
+    setAsked(null)
     let startedId: string | null = null
     const result = await action.runResult(async () => {
       startedId = await work.begin(() => api.startRun(runStartRequest(situation)))
     })
+    // A refused start may have lacked something that is gone.
+    void refresh()
     if (result.ok && startedId === null) return // It was stopped before it was asked for.
     if (!result.ok) {
       analytics.reportStartFailure(situation, result.error)
@@ -122,7 +127,6 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
     setSelectedRunId(startedId ?? '')
     analytics.reportStart(situation, startedId ?? '')
     window.scrollTo({ top: 0 })
-    void refresh()
   }
 
   async function updateTask() {
@@ -277,7 +281,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
         <RunStartConfirmModal
           situation={situation}
           busy={action.busy}
-          onClose={() => setConfirming(false)}
+          onClose={() => setAsked(null)}
           onConfirm={() => start(true)}
         />
       )}

@@ -61,6 +61,9 @@ export function useRunConfiguration({ action, parts, activeRun, runs }: RunConfi
   const models = parts.models.value
   const runnable = models.filter((model) => modelRobotCompatibility(model, setup) !== 'unsupported')
   const find = (id: string) => models.find((model) => runModelTargetId(model) === id)
+  // A choice that was shown stays, whatever new models come before it.
+  const first = runnable[0] && !parts.setup.loading ? runModelTargetId(runnable[0]) : ''
+  if (first && !find(chosenModelId)) setChosenModelId(first)
   const model =
     (activeRun && find(text(activeRun, 'model_id', 'modelId'))) ?? find(chosenModelId) ?? runnable[0] ?? null
 
