@@ -41,14 +41,14 @@ export function buildCameraPlace(
   const chosen = idOfBound(role)
   const taken = idOfBound(role === 'front' ? 'secondary' : 'front')
   const options = deviceCameraBindingOptions(bindableCameras(scan))
-  const modes = cameraModes(scan, binding)
+  // By what it is: another camera may have taken its number.
+  const modes = cameraModes(scan, { ...binding, source: chosen })
   const mode = boundCameraMode(modes, binding)
   const probed = cameraModeIsProbed(modes, mode)
   return {
     role,
     labelKey: cameraLabelKey(role, secondaryRole),
     promptKey: selectCameraKey(role, secondaryRole),
-    // Another camera may have taken the number of the one that is gone.
     missing: binding.source !== '' && (scan.disconnected.includes(role) || (scan.platform !== '' && !chosen)),
     /** Empty while the place has no camera. */
     boundTo: options.find(({ id }) => id === chosen)?.label ?? binding.source,

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { api } from '../../../shared/api'
 import { trackAnalyticsEvent } from '../../../shared/desktop/analytics'
+import { cameraSourceId } from '../../../shared/device/bindingCandidates'
 import { cameraFpsMatchRequest, cameraStreamSettingsConfirmed } from '../../../shared/device/camera'
 import { cameraLayoutFromSetup, cameraLayoutSecondaryRole } from '../../../shared/device/deviceGuide'
 import {
@@ -19,6 +20,7 @@ import {
 } from '../steps/deviceBindingDraft'
 import type { SetupSaves } from '../steps/useSetupSaves'
 import {
+  boundCamera,
   type CameraScan,
   cameraBinding,
   chosenCameraBinding,
@@ -130,7 +132,9 @@ export function useCameraBindingWorkflow({ action, saves, projectId, setup, came
     const result = await saves.change({
       stage: 'camera',
       prepare: async () => {
-        const request = cameraFpsMatchRequest(scan.cameras, binding.source, mode.fps, mode)
+        // One that is not plugged in cannot be asked, and the one that has taken its number is another.
+        const camera = cameraSourceId(boundCamera(scan, draft, role))
+        const request = cameraFpsMatchRequest(scan.cameras, camera, mode.fps, mode)
         const matched = request && asRecord(await api.matchCameraFps(request)).fps
         const fps = matched === null || matched === undefined ? mode.fps : num(matched, mode.fps)
         next = withCameraBinding(draft, role, { ...binding, ...mode, fps }, secondaryRole)
