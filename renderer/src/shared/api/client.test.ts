@@ -469,15 +469,17 @@ test('a read ends in its time also when stops go on taking its connection', asyn
 test('services elsewhere that do not answer leave connections for the arms', async () => {
   let answer = (_: Reply) => {}
   const { requestJson, happened } = await loadPage((request) =>
-    request.startsWith('GET /api/account/') ? new Promise((resolve) => (answer = resolve)) : success('here'),
+    /account\/(?!compute)/.test(request) ? new Promise((resolve) => (answer = resolve)) : success('here'),
   )
   const reads = ['wallet', 'orders', 'grants', 'usage'].map((name) => requestJson(`/api/account/${name}`))
   expect(await requestJson('/api/setup')).toBe('here')
+  expect(await requestJson('/api/account/compute-hardware')).toBe('here')
   expect(happened).toEqual([
     'GET /api/account/wallet',
     'GET /api/account/orders',
     'GET /api/account/grants',
     'GET /api/setup',
+    'GET /api/account/compute-hardware',
   ])
   answer(success('there'))
   expect(await reads[2]).toBe('there')

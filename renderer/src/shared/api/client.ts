@@ -132,8 +132,11 @@ async function healingRead(path: string, options: RequestOptions) {
 /** The browser sends a question ahead of a stop, and so needs a free connection twice. */
 const MAKE_WAY_MS = 500
 
-/** What the backend has to ask of a service elsewhere. When that is slow, such reads must not take every connection. */
-const FAR_PATH = /^\/api\/(account|cloud|huggingface|desktop\/update)\b/
+/**
+ * What the backend has to ask of a service elsewhere. When that is slow, such reads must not take every connection. Work
+ * on this computer needs to know its hardware, and waits for none of them.
+ */
+const FAR_PATH = /^\/api\/(account(?!\/compute-hardware)|cloud|huggingface|desktop\/update)\b/
 const FAR_READS_AT_ONCE = 3
 const TURN_MS = 20
 let farReads = 0
