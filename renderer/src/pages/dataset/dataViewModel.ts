@@ -294,10 +294,6 @@ export function recoverableHfUploadJob(
 
 const ACTIVE_UPLOAD_STATUSES = ['pending', 'uploading', 'cancelling']
 
-export function uploadIsActive(job: unknown): boolean {
-  return hfJobId(job) !== '' && ACTIVE_UPLOAD_STATUSES.includes(hfJobStatus(job))
-}
-
 function datasetShareProgress(dataset: JsonObject) {
   const job = datasetUploadJob(dataset)
   const status = hfJobStatus(job)

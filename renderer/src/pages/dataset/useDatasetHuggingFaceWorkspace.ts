@@ -13,7 +13,6 @@ import {
   hfJobId,
   hfJobStatus,
   hfUploadJobRepoName,
-  uploadIsActive,
 } from './dataViewModel'
 import {
   attachHubScreen,
@@ -113,7 +112,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     for (const dataset of datasets) {
       const job = { ...datasetUploadJob(dataset), dataset_id: datasetRecordId(dataset) }
       // The list may have been read before an upload ended that is known to be over.
-      if (uploadIsActive(job) && !hubTransfers().has(hfJobId(job))) keepHubTransfer('upload', job)
+      if (transferIsActive(job) && !hubTransfers().has(hfJobId(job))) keepHubTransfer('upload', job)
     }
   }, [datasets])
 
@@ -317,7 +316,7 @@ async function runningUpload(error: unknown, datasetId: string): Promise<JsonObj
     // Only the answer may have been lost.
     const datasets = await readDatasets().catch(() => [])
     const job = datasetUploadJob(datasets.find((dataset) => datasetRecordId(dataset) === datasetId) ?? {})
-    return uploadIsActive(job) ? { dataset_id: datasetId, ...job } : null
+    return transferIsActive(job) ? { dataset_id: datasetId, ...job } : null
   }
   if (error.code !== UPLOAD_ACTIVE_CODE) return null
   const { context } = error
