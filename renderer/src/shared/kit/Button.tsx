@@ -1,5 +1,5 @@
 import { LoaderCircle } from 'lucide-react'
-import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
+import { type ComponentProps, type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import { classNames } from './classNames'
 
 export interface ButtonProps extends ComponentProps<'button'> {
@@ -37,6 +37,16 @@ export function Button({
     </button>
   )
 }
+
+/**
+ * For what an answer may bring under a resting pointer, as when a row has gone and the next one moves up: the second click
+ * of a double one was meant for what was there before.
+ */
+export const onFirstClick =
+  (press: () => unknown) =>
+  ({ detail: clicks }: MouseEvent): void => {
+    if (clicks < 2) press()
+  }
 
 /** Longer than a double click takes. */
 const READING_MS = 600

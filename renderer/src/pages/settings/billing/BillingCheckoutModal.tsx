@@ -1,7 +1,7 @@
 import { ExternalLink, QrCode } from 'lucide-react'
 import { useState } from 'react'
 import { getLanguage, useT } from '../../../shared/i18n'
-import { Button, DeliberateButton } from '../../../shared/kit/Button'
+import { Button, DeliberateButton, onFirstClick } from '../../../shared/kit/Button'
 import { Modal } from '../../../shared/kit/Modal'
 import { BillingExpiryFields } from './BillingExpiryFields'
 import { formatCredits, formatMoneyMinor } from './billingAmounts'
@@ -163,7 +163,7 @@ function PaymentStage({
             </Button>
           )}
           {!over && pending.canRetry && (
-            <Button variant="secondary" disabled={creating} onClick={onRetryOrder}>
+            <Button variant="secondary" disabled={creating} onClick={onFirstClick(onRetryOrder)}>
               {t('settings.checkout.retry')}
             </Button>
           )}
@@ -172,7 +172,7 @@ function PaymentStage({
               {t('settings.checkout.cancelOrder')}
             </DeliberateButton>
           )}
-          <Button variant="secondary" onClick={onClose}>
+          <Button variant="secondary" onClick={onFirstClick(onClose)}>
             {t(over ? 'common.close' : 'settings.checkout.checkLater')}
           </Button>
         </>

@@ -1,6 +1,6 @@
 import { RefreshCw, Ticket } from 'lucide-react'
 import { useT } from '../../../shared/i18n'
-import { Button } from '../../../shared/kit/Button'
+import { Button, onFirstClick } from '../../../shared/kit/Button'
 import { Unavailable } from '../../../shared/kit/Unavailable'
 import type { SettingsBillingViewModel } from './billingViewModel'
 
@@ -61,10 +61,8 @@ export function BillingCredits({ viewModel, onTopup, onRedeem, onRetry }: Billin
                 disabled={offer.actionDisabled}
                 title={readOnlyReason || undefined}
                 aria-label={`${t('settings.packages.topupAction')} · ${offer.name}`}
-                onClick={({ detail: clicks }) => {
-                  // The second click of a double one was meant for the dialog that lay here, and a saved card pays at once.
-                  if (clicks < 2) onTopup(offer.id)
-                }}
+                // A dialog may have lain here, and a saved card pays at once.
+                onClick={onFirstClick(() => onTopup(offer.id))}
               >
                 {t('settings.packages.topupAction')}
               </Button>

@@ -1,7 +1,7 @@
 import { ArrowDown, ArrowUp } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import { type TranslationKey, useT } from '../../../shared/i18n'
-import { Button } from '../../../shared/kit/Button'
+import { Button, onFirstClick } from '../../../shared/kit/Button'
 import { Notice } from '../../../shared/kit/layout'
 import { Unavailable } from '../../../shared/kit/Unavailable'
 import { BillingStatusBadge } from './BillingStatusBadge'
@@ -214,7 +214,13 @@ function BillingHistoryRow({
       </td>
       <td className="billing-history__actions">
         {actions.map(({ label, primary, run }) => (
-          <Button key={label} variant={primary ? 'primary' : 'secondary'} compact disabled={busy} onClick={run}>
+          <Button
+            key={label}
+            variant={primary ? 'primary' : 'secondary'}
+            compact
+            disabled={busy}
+            onClick={onFirstClick(run)}
+          >
             {label}
           </Button>
         ))}

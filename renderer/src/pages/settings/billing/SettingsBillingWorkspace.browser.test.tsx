@@ -385,6 +385,25 @@ test('a second Enter leaves the code to pay with on the screen', async () => {
   await expect.element(code).toBeVisible()
 })
 
+test('a double click cancels one order, though the next one moves up under the pointer', async () => {
+  const listed = (number: string, status: string) => ({ ...order(number, status), status })
+  answers[`GET ${ORDERS}`] = [listed('A', 'pending_payment'), listed('B', 'pending_payment')]
+  answers[`POST ${ORDERS}/A/cancel`] = () => {
+    answers[`GET ${ORDERS}`] = [listed('A', 'closed'), listed('B', 'pending_payment')]
+    return order('A', 'closed')
+  }
+  const { changes } = await open()
+  await page.getByRole('tab', { name: 'Transaction history' }).click()
+  await page.getByLabelText('Status').selectOptions('pending')
+  const cancel = button('Cancel order')
+  await cancel.first().click()
+  await gone('Order: A')
+  await expect.element(cancel).toBeEnabled()
+  cancel.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  await expect.element(cancel).toBeEnabled()
+  expect(changes.map(([name]) => name)).toEqual([`POST ${ORDERS}/A/cancel`])
+})
+
 test('a late answer about one order does not show up under another', async () => {
   const first = later()
   answers[`GET ${ORDERS}`] = ['A', 'B'].map((number) => ({ order_no: number, display_name: `Package ${number}` }))

@@ -241,12 +241,12 @@ export function useBillingCheckout({
     () => setStatus('awaiting_payment', 'polling_paused'),
   )
 
-  /** What is known of an order before billing answers; null for one that cannot be paid through here. */
   // A payment that failed may have been tried again on its own page, and gone through.
   useReturnToWindow(() => {
     if (pending?.status === 'payment_failed') void syncPendingCheckout(pending).catch(() => {})
   })
 
+  /** What is known of an order before billing answers; null for one that cannot be paid through here. */
   function pendingFallbackForOrder(orderNo: string): PendingBillingCheckout | null {
     if (pending?.orderNo === orderNo) return pending
     const row = findBillingOrderHistoryItem(orders ?? [], orderNo)
