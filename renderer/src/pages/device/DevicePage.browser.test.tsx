@@ -339,11 +339,16 @@ test('cameras are let go only after a question, and the way on leads to what is 
 
 test('the right to use the devices can be given on every step', async () => {
   setup.authorization_status = 'authorization_required'
-  answers['POST /api/setup/authorize-serial'] = () => keep({ authorization_status: 'authorized' })
+  answers['POST /api/setup/authorize-serial'] = () => {
+    keep({ authorization_status: 'authorized' })
+    // The answer gets lost.
+    return nobodyThere()
+  }
   const { changes } = await open()
   await page.getByLabelText('sudo password').fill('secret')
   await button('Authorize').click()
   await expect.element(page.getByLabelText('sudo password')).not.toBeInTheDocument()
+  await expect.element(alert).not.toBeInTheDocument()
   expect(changes).toEqual([['POST /api/setup/authorize-serial', { sudo_password: 'secret' }]])
 })
 

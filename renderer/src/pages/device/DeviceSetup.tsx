@@ -1,6 +1,7 @@
 import { FileWarning } from 'lucide-react'
 import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import { api } from '../../shared/api'
+import { writeOrSee } from '../../shared/api/writeOrFind'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import type { DevicePortBindingRole } from '../../shared/device/deviceGuide'
 import { deviceAuthorizationGuidance } from '../../shared/device/guidance'
@@ -128,7 +129,14 @@ export function DeviceSetup({ projectId, purpose, withoutProject }: DeviceSetupP
   }
 
   async function submitAuthorization(password: string) {
-    const authorized = await action.run(() => api.authorizeDevices(password), t('device.auth.done'))
+    const isAuthorized = async () => {
+      const [setup, cameraAccess] = await Promise.all([api.getSetup(), api.getCameraAccess()])
+      return !deviceAuthorizationGuidance({ setup, cameraAccess }).required
+    }
+    const authorized = await action.run(
+      () => writeOrSee(() => api.authorizeDevices(password), isAuthorized),
+      t('device.auth.done'),
+    )
     if (authorized) {
       // What was seen before the authorization still says that it is missing.
       device.reload({ silent: true })
