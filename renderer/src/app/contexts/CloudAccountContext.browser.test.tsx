@@ -237,6 +237,18 @@ describe('the welcome benefit', () => {
     await expect.element(page.getByText('credits have been added')).not.toBeInTheDocument()
   })
 
+  test('whose claim was met is claimed, although the answer was lost', async () => {
+    backend.answers[BENEFIT] = OFFER
+    backend.answers[CLAIM] = () => {
+      backend.answers[BENEFIT] = { ...OFFER, can_claim: false, claimed: true }
+      return nobodyThere()
+    }
+    await open(ANN)
+    await button('Claim now').click()
+    await expect.element(dialog).not.toBeInTheDocument()
+    expect(cloud.welcomeBenefit?.claimed).toBe(true)
+  })
+
   test('does not offer itself over a running task, but afterwards', async () => {
     backend.answers[BENEFIT] = OFFER
     backend.answers[SESSION] = ANN

@@ -5,6 +5,7 @@ import { usePart } from '../../shared/hooks/usePart'
 import { useT } from '../../shared/i18n'
 import { asRecord, firstPresent, type JsonObject } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
+import { useLastingAction } from '../../shared/useLastingAction'
 import { SettingsStorageSection } from './SettingsStorageSection'
 import {
   buildSettingsStorageViewModel,
@@ -16,7 +17,6 @@ import {
   storagePolicyPayload,
   storagePolicyTexts,
 } from './storageViewModel'
-import { useLastingAction } from './useLastingAction'
 
 const POLL_MS = 1500
 

@@ -6,6 +6,7 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { asRecord, type JsonObject } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
+import { useLastingAction } from '../../shared/useLastingAction'
 import type { SettingsData } from './data/settingsData'
 import {
   buildUpdateViewModel,
@@ -14,7 +15,6 @@ import {
   shellTargetVersion,
   type UpdateAbilities,
 } from './updateViewModel'
-import { useLastingAction } from './useLastingAction'
 
 const POLL_MS = 750
 const NO_PRODUCT_UPDATE = 'Product Update is unavailable outside desktop mode'
