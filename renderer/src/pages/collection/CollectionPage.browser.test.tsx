@@ -153,6 +153,21 @@ test('a double press changes the phase once, and keys in a field or on a button 
   expect(sent(ADVANCE)).toBe(1)
 })
 
+test('a double click does not end the next phase, however soon that has begun', async () => {
+  listed = [RECORDING]
+  answers[ADVANCE] = () => {
+    listed = [{ ...RECORDING, phase: 'rest', phase_revision: 1 }]
+    return listed[0]!
+  }
+  const { sent } = await open()
+  await button('Next episode').click()
+  await expect.element(state('Resting')).toBeVisible()
+  await expect.element(button('Next episode')).toBeEnabled()
+  const second = new MouseEvent('click', { bubbles: true, detail: 2 })
+  button('Next episode').element().dispatchEvent(second)
+  expect(sent(ADVANCE)).toBe(1)
+})
+
 test('a "next" that also ends the phase after it is told, so that the episode can be taken again', async () => {
   listed = [RECORDING]
   answers[ADVANCE] = () => {

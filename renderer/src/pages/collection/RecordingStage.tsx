@@ -100,7 +100,8 @@ export function RecordingStage({ work, preview }: RecordingStageProps) {
                   icon={icon}
                   disabled={controlling}
                   onMouseDown={leaveFocus}
-                  onClick={() => control(name)}
+                  // The second press of a double click would end the next phase as soon as it has begun.
+                  onClick={(event) => event.detail < 2 && control(name)}
                 >
                   {label}
                 </Button>
