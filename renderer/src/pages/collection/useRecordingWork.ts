@@ -1,11 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
-import { api, type JsonObject } from '../../shared/api'
+import { ApiError, api, type JsonObject } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { rememberGoneWork } from '../../shared/arms/goneWork'
 import { useLiveWork } from '../../shared/arms/useLiveWork'
 import {
   collectionControlPendingActive,
   collectionControlPendingFromRecording,
+  collectionDatasetName,
   collectionMissingRecordingIdFromWebSocketPayload,
   collectionObservationInterval,
   collectionRecordingFromWebSocketPayload,
@@ -57,8 +58,11 @@ export function useRecordingWork(action: AsyncAction) {
   async function startRecording(request: JsonObject) {
     let recordingId = ''
     const result = await action.runResult(async () => {
-      recordingId = (await work.begin(() => api.startRecording(request))) ?? ''
-      setStartedId(recordingId)
+      const id = (await work.begin(() => api.startRecording(request))) ?? ''
+      const name = collectionDatasetName(news.find(id))
+      if (name && name !== request.dataset_name) throw anotherRecordingError()
+      recordingId = id
+      setStartedId(id)
     })
     return { ...result, recordingId }
   }
@@ -143,3 +147,10 @@ function useLiveChannel(news: RecordingNews, id: string) {
     return leave
   }, [news, id])
 }
+
+/** What is at work is the recording of somebody else, who was quicker. */
+const anotherRecordingError = () =>
+  new ApiError('/api/recordings/start', 'Another recording has the arms.', 409, null, {
+    code: 5006,
+    errorName: 'recording.bridge.busy',
+  })
