@@ -124,17 +124,20 @@ test('what a lost channel said last gives way to what the backend lists', async 
   await expect.element(state('Saving')).toBeVisible()
 })
 
-test('a recording that its channel calls gone is over, although the backend goes on listing it', async () => {
+test('a recording that its channel calls gone twice is over, although the backend goes on listing it', async () => {
   listed = [RECORDING]
   await open()
   await expect.element(state('Recording')).toBeVisible()
   await expect.poll(() => channels.length).toBeGreaterThan(0)
   const gone = JSON.stringify({ type: 'recording_missing', recording_id: 'r1' })
-  channels.at(-1)!.dispatchEvent(new MessageEvent('message', { data: gone }))
-  await expect.element(button('Start recording')).toBeVisible()
+  const tellGone = () => channels.at(-1)!.dispatchEvent(new MessageEvent('message', { data: gone }))
   const opened = channels.length
+  tellGone()
+  await expect.poll(() => channels.length, soon).toBe(opened + 1)
+  await expect.element(button('Stop recording')).toBeVisible()
+  tellGone()
+  await expect.element(button('Start recording')).toBeVisible()
   await new Promise((resolve) => setTimeout(resolve, 2000)) // The next look at the list.
-  expect(channels).toHaveLength(opened)
   await expect.element(button('Start recording')).toBeVisible()
 })
 

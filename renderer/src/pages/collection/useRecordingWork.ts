@@ -21,6 +21,8 @@ import { createRecordingNews, type RecordingNews } from './recordingNews'
 
 /** How long a phase control may wait for its effect before another one can be sent. */
 const CONTROL_EFFECT_MS = 2000
+/** A recording counts as gone when its channel still says so after this time. */
+const ASK_AGAIN_MS = 2000
 /** No phase that the operator has planned is shorter. */
 const SHORTEST_PHASE_MS = 1000
 
@@ -118,8 +120,10 @@ export function useRecordingWork(action: AsyncAction) {
 
 /** Hears of every change of a recording at once, as long as the channel lasts; looking goes on in any case. */
 function useLiveChannel(news: RecordingNews, id: string) {
+  const [doubtedId, setDoubtedId] = useState('')
   useEffect(() => {
     if (!id) return
+    let askingAgain: ReturnType<typeof setTimeout>
     const channel = new WebSocket(api.getRecordingWebSocketUrl(id))
     const listening = new AbortController()
     const { signal } = listening
@@ -133,8 +137,13 @@ function useLiveChannel(news: RecordingNews, id: string) {
         const message = parseJson(data)
         if (collectionMissingRecordingIdFromWebSocketPayload(message) === id) {
           leave()
-          rememberGoneWork(id)
-          news.forget(id)
+          if (doubtedId === id) {
+            rememberGoneWork(id)
+            news.forget(id)
+          } else {
+            // One that has just begun may not be known everywhere yet, and must keep its stop.
+            askingAgain = setTimeout(() => setDoubtedId(id), ASK_AGAIN_MS)
+          }
           void news.look()
           return
         }
@@ -144,8 +153,11 @@ function useLiveChannel(news: RecordingNews, id: string) {
       { signal },
     )
     channel.addEventListener('close', () => void news.look(), { signal })
-    return leave
-  }, [news, id])
+    return () => {
+      clearTimeout(askingAgain)
+      leave()
+    }
+  }, [news, id, doubtedId])
 }
 
 /** What is at work is the recording of somebody else, who was quicker. */
