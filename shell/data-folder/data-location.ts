@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, isAbsolute, join, resolve } from 'node:path'
 import type { JsonRecord } from '../../contract/webui'
 import type { StorageLayout } from '../installation/storage-layout'
@@ -71,6 +71,8 @@ export function writeDataLocation(
   path: string,
   { dataRoot, rootId, pendingCleanup }: { dataRoot: string; rootId: string; pendingCleanup: LocationEntry | null },
 ) {
+  // A damaged record may still tell somebody where other data lies.
+  if (readDataLocation(path).status === 'invalid') copyFileSync(path, `${path}.damaged-${Date.now()}`)
   writeJsonDurably(path, {
     schema: 1,
     data_root: resolve(dataRoot),

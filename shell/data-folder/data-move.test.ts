@@ -390,6 +390,16 @@ test('a data folder that was moved by hand is asked for, and only the right one 
   expect(next.manifest().zone_migrations).toMatchObject([{ source_root: old, destination_root: moved }])
 })
 
+test('a damaged record of the data folder is kept beside the one that the operator gives anew', async () => {
+  const { folder, first } = await install()
+  const local = join(first.journal, '..')
+  fs.truncateSync(join(local, 'data-location.json'), 40)
+  const next = await start(folder, { answers: { messageBox: [0], folder: [join(first.root(), '..')] } })
+  expect(next.runtime.record.messageBoxes[0]).toMatchObject({ message: 'Data location record is damaged' })
+  expectWhole(next)
+  expect(readdirSync(local).filter((name) => name.startsWith('data-location.json.damaged-'))).toHaveLength(1)
+})
+
 test('in the running application a move keeps the page, refuses a quit and ends on the new folder', async () => {
   const shell = await startShell({ dataLocationManaged: true })
   await shell.shown
