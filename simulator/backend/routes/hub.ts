@@ -81,13 +81,16 @@ function startUpload(call: Call) {
   const { world, body, now } = call
   requireSession(world)
   const { dataset_id: datasetId } = datasetOf(call)
-  const running = tasksOf(world, 'hubUpload').find((task) => task.data.datasetId === datasetId && !hasEnded(task, now))
+  const uploads = tasksOf(world, 'hubUpload').filter((task) => !hasEnded(task, now))
+  const running = uploads.find(({ data }) => data.datasetId === datasetId)
   if (running) {
     const context = { operation: 'upload_dataset_to_huggingface', dataset_id: datasetId, job_id: running.id }
     throw new BackendError('dataset.hf.upload_job_active', 'This dataset is being uploaded already.', { context })
   }
   const repoId = `${world.hub.namespace}/${requiredText(body, 'repo_name')}`
-  if (findRepository(world, repoId) && body.update_existing !== true) {
+  // The hub has a repository as soon as its first upload begins.
+  const exists = findRepository(world, repoId) || uploads.some(({ data }) => data.repoId === repoId)
+  if (exists && body.update_existing !== true) {
     throw new BackendError('dataset.hf.repo_exists', 'The hub has a repository of this name.', { status: 409 })
   }
   const phases = [{ name: 'uploading', endsAt: now + TRANSFER_MS }]
