@@ -216,6 +216,23 @@ test('a question about one model is never answered for another, and a new model 
   expect(sent(START)).toBe(1)
 })
 
+test('an evaluation says what it has saved', async () => {
+  const datasets = [{ dataset_id: 'd1', dataset_name: 'Old' }]
+  answers['GET /api/datasets'] = () => datasets
+  answers[START] = () => {
+    listed = [RUNNING]
+    return RUNNING
+  }
+  await open()
+  await button('Run locally').click()
+  await button('Evaluate & collect').click()
+  await button('Start evaluate & collect').click()
+  await expect.element(state('Running'), soon).toBeVisible()
+  datasets.unshift({ dataset_id: 'd2', dataset_name: 'New', episode_count: 3 } as (typeof datasets)[0])
+  tell({ ...RUNNING, status: 'completed', updated_at: '2026-01-01T12:05:00Z' })
+  await expect.element(page.getByText('Saved as “New” with 3 episodes.'), soon).toBeVisible()
+})
+
 test('a refused start leaves everything as it was', async () => {
   answers[START] = refusal(6029, 'run.already_active', 'Busy')
   await open()

@@ -36,10 +36,17 @@ import { RunIdleDiagnostics } from './RunIdleDiagnostics'
 import { RunPreviewSection } from './RunPreviewSection'
 import { RunRsMotionSection } from './RunRsMotionSection'
 import { RunStartConfirmModal } from './RunStartConfirmModal'
-import { runNeedsConfirmation, runStartObstacle, runStartRequest, runsOnThisComputer } from './runPlan'
+import {
+  isEvaluateCollect,
+  runNeedsConfirmation,
+  runStartObstacle,
+  runStartRequest,
+  runsOnThisComputer,
+} from './runPlan'
 import { runSetupPreviewsEnabled } from './runPreviewViewModel'
 import { runReadout } from './runReadout'
 import { latestRunByTime, runBackendValue, runPolicyUsesLanguage, runTaskText, text } from './runRecords'
+import { SavedEvaluation, useSavedEvaluation } from './SavedEvaluation'
 import { useRunAnalytics } from './useRunAnalytics'
 import { useRunConfiguration } from './useRunConfiguration'
 import { useRunParts } from './useRunParts'
@@ -68,6 +75,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   const { situation } = configuration
   const { draft, setup, expert } = situation
   const analytics = useRunAnalytics(runs)
+  const evaluation = useSavedEvaluation(atWork)
   const [asked, setAsked] = useState<string | null>(null)
   const [selectedRunId, setSelectedRunId] = useState(() => routeQueryValue('run_id'))
   const { taskNotice, showTaskNotice } = useTaskNotice()
@@ -113,6 +121,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
       return
     }
     setAsked(null)
+    evaluation.expect(isEvaluateCollect(draft))
     let startedId: string | null = null
     const result = await action.runResult(async () => {
       startedId = await work.begin(() => api.startRun(runStartRequest(situation)))
@@ -184,6 +193,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
             {readout.label}
           </strong>
         )}
+        {evaluation.saved && !atWork && <SavedEvaluation dataset={evaluation.saved} />}
       </div>
       {state.failure && <ErrorNotice error={state.failure} />}
       <div className="run__columns">

@@ -3,7 +3,7 @@ import { AS_LONG_AS_IT_TAKES, get, patch, path, post, postWithoutBody, remove, S
 import { requestBinaryJsonWithProgress } from './transfers'
 
 export const getModels = () => get('/api/models', SOON)
-export const getModel = (modelId: string) => get(path`/api/models/${modelId}`)
+export const getModel = (modelId: string) => get(path`/api/models/${modelId}`, SOON)
 export const updateModel = (modelId: string, changes: { name: string }) => patch(path`/api/models/${modelId}`, changes)
 export const deleteModel = (modelId: string) => remove(path`/api/models/${modelId}`, AS_LONG_AS_IT_TAKES)
 
