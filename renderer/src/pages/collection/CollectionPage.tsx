@@ -12,7 +12,7 @@ import { trackDeviceSetupFunnelSuccess } from '../../shared/deviceSetupFunnel'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
-import { Button } from '../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../shared/kit/Button'
 import { OperationStartupStatus } from '../../shared/kit/OperationStartupStatus'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { pushToast, useActionToastFeedback } from '../../shared/kit/toast'
@@ -196,7 +196,7 @@ export function CollectionPage() {
               {t(startHint)}
             </p>
           )}
-          <Button
+          <DeliberateButton
             variant="primary"
             icon={<Circle aria-hidden />}
             disabled={startHint !== null}
@@ -204,7 +204,7 @@ export function CollectionPage() {
             onClick={start}
           >
             {t('collection.start')}
-          </Button>
+          </DeliberateButton>
         </CollectionFooter>
       )}
       {work.held && (

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { ARM_TONES } from '../../shared/arms/armTones'
 import { StopButton } from '../../shared/arms/StopButton'
 import { useT } from '../../shared/i18n'
-import { Button } from '../../shared/kit/Button'
+import { Button, onFirstClick } from '../../shared/kit/Button'
 import { ErrorNotice } from '../../shared/kit/layout'
 import { buildActiveCollectionRecordingView } from './activeRecordingViewModel'
 import { leaveFocus } from './useRecordingKeys'
@@ -101,7 +101,7 @@ export function RecordingStage({ work, preview }: RecordingStageProps) {
                   disabled={controlling}
                   onMouseDown={leaveFocus}
                   // The second press of a double click would end the next phase as soon as it has begun.
-                  onClick={(event) => event.detail < 2 && control(name)}
+                  onClick={onFirstClick(() => control(name))}
                 >
                   {label}
                 </Button>
