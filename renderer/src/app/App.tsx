@@ -1,9 +1,10 @@
 import { type MouseEvent, useEffect, useRef, useState } from 'react'
-import { subscribeResourceIndexBootstrap } from '../shared/api'
+import { giveUpIndexRebuild, subscribeResourceIndexBootstrap } from '../shared/api'
 import { interceptActiveTaskAnchor, useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
 import { shouldShowBackendStartupMask } from '../shared/desktop/desktop'
 import { useKeyboardPlace } from '../shared/hooks/useKeyboardPlace'
 import { t, useT } from '../shared/i18n'
+import { Button } from '../shared/kit/Button'
 import { useDialogFocus } from '../shared/kit/openDialogs'
 import { ToastPortal } from '../shared/kit/ToastPortal'
 import { dismissToast, pushToast } from '../shared/kit/toast'
@@ -133,6 +134,26 @@ function useShownAccountRevision(): number {
   return guard ? shown : accountRevision
 }
 
+/** Long after an index of the usual size is there. */
+const REBUILD_PATIENCE_MS = 60_000
+
+/** A rebuild that the backend never answers holds nobody: given up, it asks what to do. */
+function GiveUpRebuild() {
+  const t = useT()
+  const [offered, setOffered] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setOffered(true), REBUILD_PATIENCE_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return (
+    offered && (
+      <Button variant="secondary" compact onClick={giveUpIndexRebuild}>
+        {t('common.cancel')}
+      </Button>
+    )
+  )
+}
+
 /**
  * For work whose end nobody can foretell. It holds the keyboard as a dialog does: while the index is rebuilt the page is
  * not `inert`, because its stop still works.
@@ -153,6 +174,7 @@ function BusyMask({ work }: { work: 'resourceIndex.bootstrap' | 'shutdown' }) {
           progressCopy={t(`${work}.progress`)}
           elapsedCopy=""
           hint={t(`${work}.hint`)}
+          action={work === 'resourceIndex.bootstrap' && <GiveUpRebuild />}
         />
       </div>
     </div>

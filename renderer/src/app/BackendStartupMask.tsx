@@ -1,4 +1,4 @@
-import { useEffect, useId, useState } from 'react'
+import { type ReactNode, useEffect, useId, useState } from 'react'
 import { type BackendStartupStatus, startupLogOpener } from '../shared/desktop/desktop'
 import { rendererAssetUrl } from '../shared/desktop/rendererAssets'
 import { useT } from '../shared/i18n'
@@ -8,12 +8,12 @@ import { type BackendStartupMaskViewModel, buildBackendStartupMaskViewModel } fr
 import { MaskLayer } from './MaskLayer'
 
 interface BackendStartupMaskViewProps extends BackendStartupMaskViewModel {
-  onOpenLog?: () => void
+  /** A way out, or to know more. */
+  action?: ReactNode
 }
 
 /** What the operator sees while the whole application is busy with itself. */
-export function BackendStartupMaskView({ onOpenLog, ...mask }: BackendStartupMaskViewProps) {
-  const t = useT()
+export function BackendStartupMaskView({ action, ...mask }: BackendStartupMaskViewProps) {
   const stageId = useId()
   const hintId = useId()
   return (
@@ -36,11 +36,7 @@ export function BackendStartupMaskView({ onOpenLog, ...mask }: BackendStartupMas
         <ProgressBar label={mask.progressLabel} percent={mask.progress} />
         <div className="mask__foot">
           <p id={hintId}>{mask.hint}</p>
-          {onOpenLog && (
-            <Button variant="secondary" compact onClick={onOpenLog}>
-              {t('desktop.backend.openLog')}
-            </Button>
-          )}
+          {action}
         </div>
       </div>
     </MaskLayer>
@@ -50,10 +46,17 @@ export function BackendStartupMaskView({ onOpenLog, ...mask }: BackendStartupMas
 export function BackendStartupMask({ status }: { status: BackendStartupStatus }) {
   const t = useT()
   const shownSeconds = useShownSeconds()
+  const openLog = startupLogOpener(status)
   return (
     <BackendStartupMaskView
       {...buildBackendStartupMaskViewModel(status, shownSeconds, t)}
-      onOpenLog={startupLogOpener(status)}
+      action={
+        openLog && (
+          <Button variant="secondary" compact onClick={openLog}>
+            {t('desktop.backend.openLog')}
+          </Button>
+        )
+      }
     />
   )
 }

@@ -5,7 +5,7 @@ import { StrictMode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { connectBackend, refusal } from '../pages/backend.fixture'
+import { connectBackend, later, refusal } from '../pages/backend.fixture'
 import { api } from '../shared/api'
 import { setLanguage } from '../shared/i18n'
 import { Modal } from '../shared/kit/Modal'
@@ -53,6 +53,20 @@ test('the operator rebuilds the index, again after a failure, or works without i
   await button('Skip for now').click()
   await missTheIndex()
   await expect.element(mask).not.toBeInTheDocument()
+})
+
+test('a rebuild that does not end holds nobody, and ends no work later', async () => {
+  const reload = vi.fn()
+  await render(<ResourceIndexRecoveryMask reload={reload} />)
+  await missTheIndex()
+  const rebuilt = later()
+  backend.answers[REBUILD] = rebuilt.answer
+  await button('Rebuild now').click()
+  await button('Skip for now').click()
+  await expect.element(mask).not.toBeInTheDocument()
+  rebuilt.give({})
+  await api.getPreferences().catch(() => {})
+  expect(reload).not.toHaveBeenCalled()
 })
 
 test('a dialog that opens beneath has the keyboard only when the mask has gone', async () => {

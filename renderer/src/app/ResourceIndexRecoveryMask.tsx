@@ -1,5 +1,5 @@
 import { DatabaseBackup } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { api, describeApiError, subscribeResourceIndexRebuildRequired } from '../shared/api'
 import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
 import { useT } from '../shared/i18n'
@@ -16,6 +16,7 @@ interface ResourceIndexRecoveryMaskProps {
 export function ResourceIndexRecoveryMask({ reload = () => window.location.reload() }: ResourceIndexRecoveryMaskProps) {
   const { guard: runningTask } = useActiveTaskNavigation()
   const [phase, setPhase] = useState<'hidden' | 'shown' | 'skipped'>('hidden')
+  const skipped = useRef(false)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
 
@@ -31,7 +32,8 @@ export function ResourceIndexRecoveryMask({ reload = () => window.location.reloa
     setError('')
     try {
       await api.rebuildResourceIndex()
-      reload()
+      // The operator may have gone back to work, which a new page would end.
+      if (!skipped.current) reload()
     } catch (failure) {
       console.error('[resource-index] rebuild failed', failure)
       setError(describeApiError(failure))
@@ -41,6 +43,7 @@ export function ResourceIndexRecoveryMask({ reload = () => window.location.reloa
 
   function skip() {
     console.warn('[resource-index] rebuild skipped for this app session')
+    skipped.current = true
     setPhase('skipped')
   }
 
@@ -75,7 +78,7 @@ function RecoveryDialog({ busy, error, onRebuild, onSkip }: RecoveryDialogProps)
       onClose={() => {}}
       footer={
         <>
-          <Button variant="secondary" disabled={busy} onClick={onSkip}>
+          <Button variant="secondary" onClick={onSkip}>
             {t('resourceIndexRecovery.skip')}
           </Button>
           <Button ref={nextStep} variant="primary" busy={busy} data-autofocus onClick={onRebuild}>

@@ -301,6 +301,23 @@ const scenarios: Scenario[] = [
     happened: ['GET /api/runs', 'rebuild started', REBUILD, 'rebuild failed', 'GET /api/runs'],
   },
   {
+    name: 'a rebuild that is given up asks the operator',
+    reply: (request) => (request === REBUILD ? new Promise((end) => setTimeout(end, 20, success(5))) : indexMissing),
+    act: ({ requestJson, giveUpIndexRebuild }) => {
+      setTimeout(giveUpIndexRebuild, 10)
+      return [requestJson('/api/runs')]
+    },
+    outcomes: [{ errorName: 'system.resource_index.rebuild_required' }],
+    happened: [
+      'GET /api/runs',
+      'rebuild started',
+      REBUILD,
+      'rebuild failed',
+      'GET /api/runs',
+      'index missing for /api/runs',
+    ],
+  },
+  {
     name: 'a write that misses the index asks the operator and is not repeated',
     reply: () => failure(409, 1049, 'storage.index'),
     act: ({ requestJson }) => [requestJson('/api/runs', { method: 'POST', body: {} })],

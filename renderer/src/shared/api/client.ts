@@ -1,4 +1,4 @@
-import { ApiError, isRecord, type JsonObject, stringValue } from './apiError'
+import { ApiError, isAbortError, isRecord, type JsonObject, stringValue } from './apiError'
 import { getBackendBaseUrl, joinBackendUrl } from './backendAddress'
 import { delay } from './delay'
 import { unwrapEnvelope } from './envelope'
@@ -39,6 +39,10 @@ let readsUnderWay = new AbortController()
 /** The one automatic rebuild of a page load; it stays here when it has settled. */
 let indexRebuild: Promise<void> | null = null
 let indexRebuildSettled = false
+const indexRebuildEnd = new AbortController()
+
+/** Ends the wait for it; the backend may go on. */
+export const giveUpIndexRebuild = () => indexRebuildEnd.abort()
 
 const indexRebuildRequired = createListeners<[ApiError]>()
 const indexBootstrap = createListeners<[ResourceIndexBootstrapEvent]>()
@@ -122,7 +126,7 @@ async function healingRead(path: string, options: RequestOptions) {
       // Perhaps only its answer was lost.
       return send().catch(() => {
         reportIndexMissing(error)
-        throw rebuildError
+        throw isAbortError(rebuildError) ? error : rebuildError
       })
     }
   }
@@ -169,7 +173,12 @@ async function yieldingRead(path: string, options: RequestOptions, end: number) 
 async function rebuildIndex() {
   indexBootstrap.notify('started')
   try {
-    await performJsonRequest(INDEX_REBUILD_PATH, { method: 'POST', body: {}, limitMs: LONG_WORK_MS })
+    await performJsonRequest(INDEX_REBUILD_PATH, {
+      method: 'POST',
+      body: {},
+      limitMs: LONG_WORK_MS,
+      signal: indexRebuildEnd.signal,
+    })
   } catch (error) {
     indexBootstrap.notify('failed')
     throw error

@@ -40,6 +40,7 @@ export * from './apiError'
 export { getBackendBaseUrl } from './backendAddress'
 export {
   backendHeardAt,
+  giveUpIndexRebuild,
   type ResourceIndexBootstrapEvent,
   subscribeResourceIndexBootstrap,
   subscribeResourceIndexRebuildRequired,
