@@ -35,6 +35,8 @@ export interface SidecarRecord {
   backendEntryModule: string
   runtimePython: string
   startedAt: string
+  /** Whoever started it, and alone may stop it while living. */
+  shellPid: number
 }
 
 export type CaptureSidecarEvent = (
@@ -216,6 +218,7 @@ export function createBackendProcess(dependencies: Dependencies) {
         backendEntryModule,
         runtimePython,
         startedAt: new Date().toISOString(),
+        shellPid: process.pid,
       })
       log(`backend spawn started pid=${child.pid} baseUrl=${baseUrl}`)
     }

@@ -340,6 +340,15 @@ describe.concurrent('a port that is taken', () => {
     expect(isProcessAlive(pid)).toBe(false)
   })
 
+  test('by the backend of another shell that lives is left to it', async ({ createStage }) => {
+    const stage = await createStage()
+    const pid = await occupyPort(stage)
+    const recordPath = join(stage.layout.stateRoot, 'backend-sidecar.json')
+    writeFileSync(recordPath, JSON.stringify({ pid, port: stage.port, shellPid: process.ppid }))
+    expect(await stage.supervisor.ensureBackend()).toMatchObject({ ready: false, detail: { code: 1020 } })
+    expect(stage.alive()).toEqual([pid])
+  })
+
   test('by a backend of this version is left to it', async ({ createStage }) => {
     const stage = await createStage()
     const pid = await occupyPort(stage)

@@ -11,7 +11,7 @@ import { verifyBackendReachable } from './backend-health'
 import { type CaptureSidecarEvent, createBackendProcess, type ManagedSidecarContext } from './backend-process'
 import { type BackendStartupFailure, classifyBackendStartupError } from './backend-startup-error'
 import type { BackendStartResult, BackendStatus } from './backend-startup-status'
-import { type PortOwnership, probePort } from './port-ownership'
+import { isProcessAlive, type PortOwnership, probePort } from './port-ownership'
 import { resolveManagedBackendHealthTimeoutMs } from './product-health-timeout'
 import { manualSidecarRestartBlockReason } from './sidecar-lifecycle'
 import { createStartLane } from './start-lane'
@@ -185,6 +185,12 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     log(`backend port ${host}:${port} already in use`)
     log(`existing sidecar metadata: ${record ? JSON.stringify(record) : '<missing>'}`)
     if (record?.port === port && Number.isInteger(record.pid) && record.pid! > 0) {
+      const { shellPid = process.pid } = record
+      if (shellPid !== process.pid && isProcessAlive(shellPid) && isProcessAlive(record.pid!)) {
+        // Its operator may stand beside a moving arm.
+        const message = `Desktop backend port ${host}:${port} is in use by another running Vantorel Robotics window.`
+        return portConflict('backend-port-in-use-incompatible', message, { shell_pid: shellPid }, { shellPid })
+      }
       if (!(await ports.terminateManagedSidecar(record.pid!, preparationLogPath))) {
         const message = `Desktop backend port ${host}:${port} is still occupied by a stale Vantorel Robotics backend process that could not be reclaimed automatically.`
         return portConflict(
