@@ -385,6 +385,22 @@ test('a second Enter leaves the code to pay with on the screen', async () => {
   await expect.element(code).toBeVisible()
 })
 
+test('a payment that failed and went through in the browser after all is seen without a press', async () => {
+  const listed = (status: string) => [{ ...order('A', status), status }]
+  answers[TOP_UP] = order('A', 'pending_payment')
+  answers[`POST ${ORDERS}/A/sync`] = order('A', 'payment_failed')
+  await open()
+  answers[`GET ${ORDERS}`] = listed('payment_failed')
+  await buy.click()
+  await agreement.click()
+  await confirm.click()
+  await said('Payment did not complete. You can retry or cancel this order.')
+  answers[`POST ${ORDERS}/A/sync`] = order('A', 'fulfilled')
+  answers[`GET ${ORDERS}`] = listed('fulfilled')
+  await said('Order fulfilled; your entitlements are now active.')
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
+
 test('a double click cancels one order, though the next one moves up under the pointer', async () => {
   const listed = (number: string, status: string) => ({ ...order(number, status), status })
   answers[`GET ${ORDERS}`] = [listed('A', 'pending_payment'), listed('B', 'pending_payment')]

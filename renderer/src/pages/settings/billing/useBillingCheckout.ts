@@ -4,7 +4,6 @@ import type { RegionCurrency } from '../../../shared/api/region'
 import { writeOrFind } from '../../../shared/api/writeOrFind'
 import { openExternalPage } from '../../../shared/desktop/externalPage'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
-import { useReturnToWindow } from '../../../shared/hooks/useReturnToWindow'
 import { useT } from '../../../shared/i18n'
 import { pushToast } from '../../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject } from '../../../shared/records/record'
@@ -218,7 +217,7 @@ export function useBillingCheckout({
     })
     if (next.status === 'fulfilled') {
       trackServicePurchaseSuccess(order.orderNo)
-      pushToast(t('settings.checkout.fulfilled'))
+      pushToast(t('settings.checkout.fulfilled'), 'success', { key: order.orderNo })
     }
     const isOver = billingCheckoutPollIsTerminal(next.status)
     if (isOver) reload()
@@ -231,8 +230,13 @@ export function useBillingCheckout({
     )
   }
 
+  // The list goes on being read when the checks have paused, and after a failed payment that is tried again in the browser.
+  const listed = pending && findBillingOrderHistoryItem(orders ?? [], pending.orderNo)
+  const listedStatus = listed && projectBillingCheckoutUiStatus(listed)
+  const isOpen =
+    pending && (!billingCheckoutPollIsTerminal(pending.status) || (listedStatus ?? pending.status) !== pending.status)
   useCheckoutStatusPoll(
-    pending && !billingCheckoutPollIsTerminal(pending.status) ? `${pending.orderNo} ${round}` : null,
+    isOpen ? `${pending.orderNo} ${round} ${listedStatus}` : null,
     async () => {
       if (!pending) return 'terminal'
       setStatus('polling_paused', 'awaiting_payment')
@@ -240,11 +244,6 @@ export function useBillingCheckout({
     },
     () => setStatus('awaiting_payment', 'polling_paused'),
   )
-
-  // A payment that failed may have been tried again on its own page, and gone through.
-  useReturnToWindow(() => {
-    if (pending?.status === 'payment_failed') void syncPendingCheckout(pending).catch(() => {})
-  })
 
   /** What is known of an order before billing answers; null for one that cannot be paid through here. */
   function pendingFallbackForOrder(orderNo: string): PendingBillingCheckout | null {
