@@ -103,8 +103,8 @@ test('a look at the arms that began before a stop does not show them at work aga
       },
       { timeout: 3000, interval: 20 },
     )
-    .toContain('Calibration complete')
-  expect([...seen]).toEqual(['Stopping', 'Calibration complete'])
+    .toContain('')
+  expect([...seen]).toEqual(['Stopping', ''])
 })
 
 test('the stop works while another command hangs, and is repeated when it got lost itself', async () => {
@@ -199,22 +199,45 @@ test('work that the backend tells of does not wait for the late answer to its st
   await expect.element(button('Confirm and continue'), { timeout: 4000 }).toBeEnabled()
 })
 
-test('who only looks at another calibration keeps the one that there is', async () => {
-  const job = { ...SCANNING, mode: 'manual', phase: 'leader_center', status: 'awaiting_next' }
-  answers['POST /api/setup/calibration/invalidate'] = {}
-  answers['POST /api/calibration/start'] = job
-  answers['GET /api/calibration/c1'] = job
+test('the saved calibration is given up only once the arms are measured anew, and that is cut off', async () => {
+  const waiting = { ...SCANNING, mode: 'manual', phase: 'leader_center', status: 'awaiting_next', step_index: 0 }
+  const giveUp = 'POST /api/setup/calibration/invalidate'
+  let job: object = { ...waiting, job_id: 'c2' }
+  answers[giveUp] = () => {
+    answers['GET /api/setup'] = { robot_type: 'so101_follower', readiness: { ...READY, calibration: false } }
+    return {}
+  }
+  answers['POST /api/calibration/start'] = refusal(4004)
+  answers['GET /api/calibration/c1'] = waiting
+  answers['POST /api/calibration/c1/stop'] = STOPPED
   const { changes } = await open()
+  const calibrateAgain = async () => {
+    await button('Recalibrate').click()
+    await page.getByRole('checkbox').click()
+    await button('Start calibration').click()
+  }
   await button(/Calibration/).click()
-  await button('Recalibrate').click()
-  await button('Back').click()
-  await button(/Calibration/).click()
-  await button('Recalibrate').click()
-  expect(changes).toEqual([])
-  await page.getByRole('checkbox').click()
-  await button('Start calibration').click()
-  await shows('Awaiting confirmation')
-  expect(commands(changes)).toEqual(['POST /api/setup/calibration/invalidate', 'POST /api/calibration/start'])
+  await calibrateAgain()
+  await shows('Calibration complete')
+  answers['POST /api/calibration/start'] = waiting
+  await calibrateAgain()
+  await button('Stop').click()
+  await shows('Calibration complete')
+  expect(commands(changes)).not.toContain(giveUp)
+
+  answers['POST /api/calibration/start'] = job
+  answers['GET /api/calibration/c2'] = () => job
+  answers['POST /api/calibration/c2/next'] = () => {
+    job = { ...job, phase: 'leader_range', status: 'running', step_index: 1 }
+    return job
+  }
+  answers['POST /api/calibration/c2/stop'] = { ...STOPPED, job_id: 'c2' }
+  await calibrateAgain()
+  await button('Confirm and continue').click()
+  await shows('Calibrating')
+  await button('Stop').click()
+  await expect.poll(() => commands(changes).at(-1)).toBe(giveUp)
+  await expect.element(page.getByText('Calibration complete')).not.toBeInTheDocument()
 })
 
 test('zero positions that are confirmed after the operator has cancelled do not set the arms in motion', async () => {

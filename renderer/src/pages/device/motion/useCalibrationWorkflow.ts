@@ -1,14 +1,18 @@
-import { useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { api } from '../../../shared/api'
 import { writeOrFind, writeOrSee } from '../../../shared/api/writeOrFind'
-import { deviceSetupReadiness } from '../../../shared/device/deviceGuide'
+import { deviceSetupReadiness, manualCalibrationAwaitingNext } from '../../../shared/device/deviceGuide'
 import {
+  calibrationIsCompleted,
+  calibrationIsTerminal,
   calibrationJobId,
+  calibrationMode,
   calibrationStepIndex,
   calibrationWorkflowState,
 } from '../../../shared/device/workflowRecords'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
-import type { JsonObject } from '../../../shared/records/record'
+import { projectRecordId } from '../../../shared/projectList'
+import { asRecord, type JsonObject } from '../../../shared/records/record'
 import type { ArmsWork } from './useArmsWork'
 
 export type CalibrationMethod = 'auto' | 'manual'
@@ -17,13 +21,15 @@ export type CalibrationWorkflow = ReturnType<typeof useCalibrationWorkflow>
 interface CalibrationOptions {
   action: AsyncAction
   arms: ArmsWork
+  projectId: string
+  setup: JsonObject
   /** Whether the arms can find their joints' travel by themselves. */
   canRunAlone: boolean
   onStart: (job: JsonObject) => void
 }
 
 /** Calibrates the arms: alone, or step by step with the operator's hands. */
-export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: CalibrationOptions) {
+export function useCalibrationWorkflow({ action, arms, projectId, setup, canRunAlone, onStart }: CalibrationOptions) {
   const [method, setMethod] = useState<CalibrationMethod>('auto')
   const [stopsConfirmed, setStopsConfirmed] = useState(false)
   const [continuing, setContinuing] = useState(false)
@@ -35,7 +41,7 @@ export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: C
     setStopsConfirmed(false)
   }
 
-  /** Arms that are calibrated stay so until the operator starts: he may only have looked. */
+  /** Arms that are calibrated stay so until they are measured anew: a start may be refused, and a look is none. */
   function prepareAgain(wanted: boolean) {
     setAgain(wanted)
     setStopsConfirmed(false)
@@ -44,10 +50,7 @@ export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: C
   async function start() {
     if (action.busy || !arms.atRest) return
     const options = runsAlone ? { mode: 'auto_feetech', target: 'both', trigger: 'manual' } : {}
-    const stops = arms.stops.current
     await arms.start('device-calibration', async () => {
-      if (again) await giveUpSaved()
-      if (arms.stops.current !== stops) return
       const job = await arms.calibration.start(() => api.startCalibration({ reuse_existing: false, ...options }))
       if (calibrationJobId(job)) onStart(job)
     })
@@ -74,13 +77,39 @@ export function useCalibrationWorkflow({ action, arms, canRunAlone, onStart }: C
     setContinuing(false)
   }
 
-  /** What is measured anew says nothing any more, also when the new calibration is cut off. */
+  const job = arms.tasks.calibration
+  const measuredId = useRef('')
+  const followMeasuring = useEffectEvent(() => {
+    const id = calibrationJobId(job)
+    if (!id) return
+    if (!calibrationIsTerminal(job)) {
+      // Arms that wait for their first pose are still as they were.
+      const isUntouched =
+        manualCalibrationAwaitingNext(calibrationMode(job), job.status) && calibrationStepIndex(job) === 0
+      if (isUntouched || measuredId.current === id) return
+      measuredId.current = id
+      // A trial from before says nothing of arms that are measured anew.
+      arms.motion.keep(null)
+    } else if (measuredId.current === id) {
+      measuredId.current = ''
+      if (!calibrationIsCompleted(job) && deviceSetupReadiness(setup).calibration) void giveUpSaved()
+    }
+  })
+  // Before the screen shows the end: it must not call arms calibrated that are measured by half.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every news of the job is the reason to look at it.
+  useLayoutEffect(() => followMeasuring(), [job])
+
+  /** What was saved does not fit arms whose new calibration was cut off. */
   async function giveUpSaved() {
-    await writeOrSee(api.invalidateCalibrationSetup, async () => {
-      return !deviceSetupReadiness(await api.getSetup()).calibration
+    setAgain(true)
+    await action.run(async () => {
+      // The backend gives up that of the project that is open by now.
+      if (projectRecordId(asRecord(await api.getActiveProject())) !== projectId) return
+      await writeOrSee(api.invalidateCalibrationSetup, async () => {
+        return !deviceSetupReadiness(await api.getSetup()).calibration
+      })
+      await arms.refresh()
     })
-    arms.calibration.keep(null)
-    arms.motion.keep(null)
   }
 
   return {

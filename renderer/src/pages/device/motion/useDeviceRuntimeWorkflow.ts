@@ -52,6 +52,8 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
   const calibration = useCalibrationWorkflow({
     action,
     arms,
+    projectId,
+    setup,
     canRunAlone: deviceGuideFamily(robot_type) === 'so-arm',
     onStart(job) {
       calibrationStartedAt.current = Date.now()
