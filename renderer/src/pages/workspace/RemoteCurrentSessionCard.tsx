@@ -6,12 +6,15 @@ import type { RemoteOverview } from './useRemoteOverview'
 
 export function RemoteCurrentSessionCard({ overview }: { overview: RemoteOverview }) {
   const t = useT()
-  const { connected, serviceOn, deviceId } = overview
-  const badge = connected
-    ? { label: t('remote.status.badge.connected'), tone: ARM_TONES.live }
-    : serviceOn
-      ? { label: t('remote.overview.waitingConnection'), tone: ARM_TONES.live }
-      : { label: t('remote.status.badge.idle'), tone: ARM_TONES.rest }
+  const { connected, serviceOn, deviceId, stopped } = overview
+  const isUnknown = serviceOn && stopped
+  const badge = isUnknown
+    ? { label: t('common.unavailable'), tone: ARM_TONES.unknown }
+    : connected
+      ? { label: t('remote.status.badge.connected'), tone: ARM_TONES.live }
+      : serviceOn
+        ? { label: t('remote.overview.waitingConnection'), tone: ARM_TONES.live }
+        : { label: t('remote.status.badge.idle'), tone: ARM_TONES.rest }
   return (
     <PanelCard>
       <CardHeader eyebrow="CURRENT SESSION" title={t('remote.overview.currentSession')}>
@@ -30,6 +33,8 @@ export function RemoteCurrentSessionCard({ overview }: { overview: RemoteOvervie
             <dd>{deviceId || '—'}</dd>
           </div>
         </dl>
+      ) : isUnknown ? (
+        <p>{t('remote.service.edgeUnreachable')}</p>
       ) : (
         <div>
           <strong>{t('remote.overview.noSessionTitle')}</strong>

@@ -19,7 +19,11 @@ export function RemoteProjectOverview({ setup }: { setup: JsonObject }) {
       <RemoteReadinessCard steps={steps} isNextStep={!isReady} />
       <RemoteServiceOverviewCard overview={overview} isNextStep={isReady} />
       <RemoteCurrentSessionCard overview={overview} />
-      <RemoteRecentSessionsCard rows={overview.recent.map((session) => buildRecentSessionRow(session, t))} />
+      <RemoteRecentSessionsCard
+        rows={overview.recent?.map((session) => buildRecentSessionRow(session, t)) ?? null}
+        error={overview.recordsError}
+        onRetry={overview.rereadRecords}
+      />
     </>
   )
 }

@@ -1,16 +1,26 @@
 import { useT } from '../../shared/i18n'
 import { CardHeader } from '../../shared/kit/CardHeader'
 import { PanelCard } from '../../shared/kit/PanelCard'
+import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import type { RecentSessionRow } from './remoteOverviewViewModel'
 
-export function RemoteRecentSessionsCard({ rows }: { rows: RecentSessionRow[] }) {
+interface RemoteRecentSessionsCardProps {
+  /** Null until they have been read. */
+  rows: RecentSessionRow[] | null
+  error: string
+  onRetry: () => void
+}
+
+export function RemoteRecentSessionsCard({ rows, error, onRetry }: RemoteRecentSessionsCardProps) {
   const t = useT()
   return (
     <PanelCard>
       <CardHeader eyebrow="RECENT SESSION" title={t('remote.overview.recent')}>
         <a href="#/sessions">{t('remote.overview.viewAll')}</a>
       </CardHeader>
-      {rows.length === 0 ? (
+      {!rows ? (
+        <ScreenPlaceholder part title={t('remote.overview.recent')} error={error} onRetry={onRetry} />
+      ) : rows.length === 0 ? (
         <p>{t('remote.sessions.empty')}</p>
       ) : (
         <ul className="workspace-remote-sessions">

@@ -31,7 +31,10 @@ export function useRemoteOverview() {
     connected,
     controlling: connected && str(mode, 'idle').toLowerCase() !== 'idle',
     deviceId: status?.deviceId ?? '',
-    recent: remoteSessionList(sessions.data).slice(0, 2),
+    /** Null until the records are known; then these are the latest. */
+    recent: sessions.data === null ? null : remoteSessionList(sessions.data).slice(0, 2),
+    recordsError: sessions.error,
+    rereadRecords: () => void reload(),
     /** The agent has not answered for a while, and is no longer asked. */
     stopped: agent.stopped,
     retry: () => agent.restart(),
