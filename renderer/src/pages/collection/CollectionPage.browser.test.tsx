@@ -347,3 +347,12 @@ test('a recording that something else has made leaves the name that was typed fo
   listed = [{ ...listed[0], status: 'stopped', phase: 'stopped', frame_count: 300 }]
   await expect.element(page.getByLabelText('Dataset name *')).toHaveValue('Evening')
 })
+
+test('a setup of which a part is missing changes no rate', async () => {
+  answers['GET /api/setup'] = { ...SETUP, fps: 120, warnings: [{ key: 'setup.cameras', message: 'One is missing' }] }
+  answers['GET /api/preferences'] = { language: 'en' }
+  const { changes, requests } = await open()
+  await expect.element(page.getByText('device readiness could not be confirmed').first()).toBeVisible()
+  await expect.poll(() => requests.filter((request) => request === 'GET /api/setup').length, soon).toBeGreaterThan(1)
+  expect(changes).toEqual([])
+})

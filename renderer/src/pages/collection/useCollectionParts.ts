@@ -23,7 +23,8 @@ const readDatasets = (datasets: unknown) => collectionListItems({ datasets }, 'd
 async function loadSampling() {
   const [setup, preferences] = await Promise.all([api.getSetup(), api.getPreferences()])
   const warnings = [...collectResourceWarnings('setup', setup), ...collectResourceWarnings('preferences', preferences)]
-  return { setup, preferences, warnings }
+  // Whatever is missing of the two, the rate is not known.
+  return { setup, preferences, warnings: warnings.map(({ message }) => ({ message })) }
 }
 
 function readSampling(answer: unknown) {
