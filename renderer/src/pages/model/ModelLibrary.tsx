@@ -1,9 +1,9 @@
 import { RefreshCw, Trash2, Upload } from 'lucide-react'
 import { useState } from 'react'
 import { api, describeTaskError } from '../../shared/api'
-import { loadOptionalResources } from '../../shared/api/tolerant'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { usePart } from '../../shared/hooks/usePart'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
@@ -49,22 +49,25 @@ export function ModelLibrary() {
     async () => modelsNewestFirst(modelListItems({ models: await api.getModels() }, 'models')),
     [],
   )
-  const { data: origins } = useResource(loadOrigins, [data])
+  const datasets = usePart('datasets', api.getDatasets, readDatasets)
+  const setup = usePart('setup', api.getSetup, asRecord)
   if (data) {
-    const library = { models: data, datasets: origins?.datasets ?? [], setup: origins?.setup ?? {} }
-    return <ModelGrid library={library} refreshModelsSilently={() => reload({ silent: true })} />
+    const library = { models: data, datasets: datasets.value, setup: setup.value }
+    return (
+      <ModelGrid
+        library={library}
+        refreshModelsSilently={() => {
+          void datasets.reload()
+          return reload({ silent: true })
+        }}
+      />
+    )
   }
   if (error) return <ScreenPlaceholder title={t('model.listTitle')} error={error} onRetry={reload} />
   return <ModelLibrarySkeleton />
 }
 
-async function loadOrigins() {
-  const { datasets, setup } = await loadOptionalResources(
-    { datasets: api.getDatasets, setup: api.getSetup },
-    { datasets: [], setup: {} },
-  )
-  return { datasets: modelListItems({ datasets }, 'datasets'), setup: asRecord(setup) }
-}
+const readDatasets = (datasets: unknown) => modelListItems({ datasets }, 'datasets')
 
 async function findModel(id: string) {
   const models = modelListItems({ models: await api.getModels() }, 'models')
