@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useT } from '../../shared/i18n'
-import { Button } from '../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../shared/kit/Button'
 import { submitOnEnter } from '../../shared/kit/keyboard'
 import { ErrorNotice, ProductField } from '../../shared/kit/layout'
 import { Modal } from '../../shared/kit/Modal'
@@ -48,9 +48,15 @@ export function DatasetCopyModal({
           <Button variant="secondary" disabled={busy} onClick={copy.close}>
             {t('common.cancel')}
           </Button>
-          <Button variant={submitTone} icon={submitIcon} busy={busy} disabled={!name.trim()} onClick={copy.submit}>
+          <DeliberateButton
+            variant={submitTone}
+            icon={submitIcon}
+            busy={busy}
+            disabled={!name.trim()}
+            onClick={copy.submit}
+          >
             {busy ? busyLabel : submitLabel}
-          </Button>
+          </DeliberateButton>
         </>
       }
     >
