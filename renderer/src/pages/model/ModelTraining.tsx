@@ -28,7 +28,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
   const lists = useTrainingJobLists()
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'model-training-action-feedback' })
-  const jobs = useModelTrainingJobWorkspace({ action, lists })
+  const jobs = useModelTrainingJobWorkspace(lists)
   const form = useTrainingForm({ parts, jobs, lists, action })
   const gr00t = useGr00tPreparation(action)
 
@@ -43,7 +43,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
       <h1 className="visually-hidden">{t('model.title')}</h1>
       <TrainingFormSection
         form={form}
-        busy={action.busy && !jobs.confirmation && !form.savingHardware}
+        busy={action.busy && !form.savingHardware}
         isNext={!current?.runHref}
         onOpenCloudAuth={onOpenCloudAuth}
         onPrepareGr00t={gr00t.open}
@@ -54,7 +54,8 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
           loading={jobsLoading || form.loading !== null}
           obstacle={isToldByForm ? t('common.unavailable') : form.obstacle}
           idleTrainSteps={form.trainSteps}
-          busy={action.busy}
+          refreshing={jobs.refreshing}
+          stopping={jobs.stopping}
           canRefresh={jobs.canRefresh}
           canStop={jobs.canStop}
           onRefresh={jobs.refresh}
@@ -90,7 +91,6 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
       {jobs.confirmation && (
         <ModelTrainingJobConfirmModal
           {...jobs.confirmation}
-          busy={action.busy}
           onClose={jobs.closeConfirmation}
           onConfirm={jobs.confirm}
         />

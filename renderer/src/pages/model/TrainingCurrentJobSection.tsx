@@ -19,7 +19,8 @@ interface TrainingCurrentJobSectionProps {
   /** What a training still lacks; else empty. */
   obstacle: string
   idleTrainSteps: number | null
-  busy: boolean
+  refreshing: boolean
+  stopping: boolean
   canRefresh: boolean
   canStop: boolean
   onRefresh: () => void
@@ -56,7 +57,8 @@ export function TrainingCurrentJobSection(props: TrainingCurrentJobSectionProps)
 
 function TrainingJobCard({
   job,
-  busy,
+  refreshing,
+  stopping,
   canRefresh,
   canStop,
   onRefresh,
@@ -71,19 +73,19 @@ function TrainingJobCard({
           <TrainingStateBadge label={job.statusLabel} tone={job.statusTone} />
           {canRefresh &&
             (job.canRedownload ? (
-              <Button variant="secondary" icon={<Download aria-hidden />} disabled={busy} onClick={onRefresh}>
+              <Button variant="secondary" icon={<Download aria-hidden />} disabled={refreshing} onClick={onRefresh}>
                 {t('model.training.redownload')}
               </Button>
             ) : (
               <IconButton
                 icon={<RefreshCw aria-hidden />}
                 label={t('model.training.refreshStatus')}
-                disabled={busy}
+                disabled={refreshing}
                 onClick={onRefresh}
               />
             ))}
           {canStop && (
-            <Button variant="danger" disabled={busy} onClick={onRequestStop}>
+            <Button variant="danger" disabled={stopping} onClick={onRequestStop}>
               {t('run.stop')}
             </Button>
           )}

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { api, describeApiError, describeTaskErrorNotice } from '../../shared/api'
+import { writeOrFind } from '../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { pushErrorToast, pushToast } from '../../shared/kit/toast'
@@ -77,7 +78,12 @@ export function useGr00tPreparation(action: AsyncAction) {
   async function prepare() {
     if (action.busy) return
     const done = await action.run(async () => {
-      const outcome = await work.request(api.prepareGr00t)
+      const outcome = await work.request(() =>
+        writeOrFind(api.prepareGr00t, async () => {
+          const seen = asRecord(await api.getGr00tPrepareStatus())
+          return isPreparing(seen) ? seen : undefined
+        }),
+      )
       if (!outcome) return
       if (!outcome.ok) throw new Error(outcome.message)
       const preparation = asRecord(outcome.value)

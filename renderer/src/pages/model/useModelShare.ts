@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { ApiError, api, describeTaskError, describeTaskErrorNotice } from '../../shared/api'
 import { readJob } from '../../shared/api/readJob'
 import { writeOrFind } from '../../shared/api/writeOrFind'
@@ -25,6 +25,9 @@ interface ModelShareOptions {
   refreshModelsSilently: () => Promise<unknown>
 }
 
+/** Uploads begun in this window: only their failures are news, also for who has been on other screens meanwhile. */
+const startedHere = new Set<string>()
+
 const shareOf = (model: JsonObject) => asRecord(model.share)
 
 async function runningShare(modelId: string) {
@@ -43,8 +46,6 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
   const [connecting, setConnecting] = useState(false)
   /** The upload that the backend last told of by itself; newer than what the list says. */
   const [latest, setLatest] = useState<{ modelId: string; job: JsonObject } | null>(null)
-  /** Uploads begun on this screen: only their failures are news. */
-  const startedHere = useRef(new Set<string>())
 
   const latestId = latest ? shareJobId(latest.job) : ''
   const running = models.find((listed) => shareJobIsActive(shareOf(listed)) && shareJobId(shareOf(listed)) !== latestId)
@@ -67,7 +68,7 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
   // The list tells the end of each, also of those that ended beside the one that is watched.
   useEffect(() => {
     for (const job of models.map(shareOf)) {
-      if (shareJobIsActive(job) || !startedHere.current.delete(shareJobId(job)) || jobStatus(job) !== 'failed') continue
+      if (shareJobIsActive(job) || !startedHere.delete(shareJobId(job)) || jobStatus(job) !== 'failed') continue
       const notice = describeTaskErrorNotice(job, describeTaskError(job, t('model.manage.shareError')))
       if (notice) pushErrorToast(notice, { key: `model:share:${shareJobId(job)}` })
     }
@@ -114,7 +115,7 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
       if (!outcome || exists) return
       if (!outcome.ok) throw new Error(outcome.message)
       const started = asRecord(outcome.value)
-      startedHere.current.add(shareJobId(started))
+      startedHere.add(shareJobId(started))
       take(modelId, started)
       pushToast(t('model.manage.shareQueued'))
     })

@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { api, describeApiError } from '../../shared/api'
-import { writeOrFind } from '../../shared/api/writeOrFind'
+import { writeOrSee } from '../../shared/api/writeOrFind'
 import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
-import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
-import { pushToast } from '../../shared/kit/toast'
+import { pushToast, useActionToastFeedback } from '../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { modelPolicyType, modelsNewestFirst } from './modelRecord'
 import {
@@ -40,6 +40,9 @@ const OPERATIONS = {
   },
 }
 
+const isAtWorkUnstopped = (job: JsonObject, mode: TrainingMode) =>
+  isObservedTrainingJob(job, mode) && jobStatus(job) !== 'stopping'
+
 /** What the form held when it started a job; stands in for what the job's record leaves out. */
 interface TrainingStartContext {
   datasetId: string
@@ -47,20 +50,21 @@ interface TrainingStartContext {
   hardwareId: string
 }
 
-interface ModelTrainingJobWorkspaceProps {
-  action: AsyncAction
-  lists: TrainingJobLists
-}
-
 /** Follows the training that is at work, and lets the operator look at former ones. */
-export function useModelTrainingJobWorkspace({ action, lists }: ModelTrainingJobWorkspaceProps) {
+export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
   const t = useT()
+  // A stop waits for nothing else, and nothing else for a deletion.
+  const stopping = useAsyncAction()
+  const upkeep = useAsyncAction()
+  useActionToastFeedback(stopping.errorNotice, stopping.message, { key: 'model-training-stop-feedback' })
+  useActionToastFeedback(upkeep.errorNotice, upkeep.message, { key: 'model-training-job-feedback' })
   const [selected, setSelected] = useState<TrainingJobTarget | null>(null)
   const [evidence, setEvidence] = useState<(TrainingEvidence & { key: string }) | null>(null)
   const [logsOpen, setLogsOpen] = useState(false)
   const [confirmation, setConfirmation] = useState<{ action: 'stop' | 'delete'; target: TrainingJobTarget } | null>(
     null,
   )
+  const confirming = confirmation?.action === 'stop' ? stopping : upkeep
   const startedHere = useRef(new Map<string, TrainingStartContext>())
   const lastAtWork = useRef<TrainingJobTarget[]>([])
   const reading = useRef(0)
@@ -193,37 +197,38 @@ export function useModelTrainingJobWorkspace({ action, lists }: ModelTrainingJob
     else setSelected({ mode: next.mode, id: next.id })
   }
 
+  /** How the list tells of a job now; null without it, undefined when nobody can tell. */
+  async function lookFor({ mode, id }: TrainingJobTarget) {
+    const seen = await reloadSilently(mode)
+    if (!seen.ok || seen.data.warning) return undefined
+    return seen.data.value.find((candidate) => jobId(candidate) === id) ?? null
+  }
+
   async function refresh() {
-    if (!target || !job || action.busy) return
+    if (!target || !job || upkeep.busy) return
     const downloadsAgain = isNewest && resultCanBeFetched(job, target.mode)
-    const done = await action.run(async () => {
-      try {
-        if (downloadsAgain) await api.pullCloudTrainJob(target.id)
-      } finally {
-        // Whatever was answered: the backend may have begun.
-        await reloadSilently(target.mode)
-        await readEvidence()
-      }
+    const isFetched = async () => {
+      const seen = await lookFor(target)
+      return Boolean(seen && !resultCanBeFetched(seen, target.mode))
+    }
+    const done = await upkeep.run(async () => {
+      if (downloadsAgain) await writeOrSee(() => api.pullCloudTrainJob(target.id), isFetched)
+      await reloadSilently(target.mode)
+      await readEvidence()
     })
     if (done && downloadsAgain) pushToast(t('model.training.redownloadStarted'))
   }
 
   async function confirm() {
-    if (!confirmation || action.busy) return
+    if (!confirmation || confirming.busy) return
     const { mode, id } = confirmation.target
     const isStop = confirmation.action === 'stop'
-    const done = await action.run(
-      () =>
-        writeOrFind(
-          () => OPERATIONS[mode][confirmation.action](id),
-          async () => {
-            const seen = await reloadSilently(mode)
-            if (!seen.ok || seen.data.warning) return undefined
-            const job = seen.data.value.find((candidate) => jobId(candidate) === id)
-            const isAtWork = job && isObservedTrainingJob(job, mode) && jobStatus(job) !== 'stopping'
-            return (isStop ? isAtWork : job) ? undefined : null
-          },
-        ),
+    const isDone = async () => {
+      const seen = await lookFor(confirmation.target)
+      return seen === null || Boolean(isStop && seen && !isAtWorkUnstopped(seen, mode))
+    }
+    const done = await confirming.run(
+      () => writeOrSee(() => OPERATIONS[mode][confirmation.action](id), isDone),
       t(isStop ? 'model.confirm.stopSent' : 'model.confirm.deleted'),
     )
     if (!done) return
@@ -240,6 +245,8 @@ export function useModelTrainingJobWorkspace({ action, lists }: ModelTrainingJob
   if (isOverdue) setConfirmation(null)
 
   return {
+    stopping: stopping.busy,
+    refreshing: upkeep.busy,
     observed,
     observedJob,
     selected,
@@ -250,7 +257,7 @@ export function useModelTrainingJobWorkspace({ action, lists }: ModelTrainingJob
     canStop,
     logsOpen,
     setLogsOpen,
-    confirmation,
+    confirmation: confirmation && { ...confirmation, busy: confirming.busy },
     askToStop: () => observed && setConfirmation({ action: 'stop', target: observed }),
     askToDelete: ({ mode, id }: TrainingJobTarget) => setConfirmation({ action: 'delete', target: { mode, id } }),
     closeConfirmation: () => setConfirmation(null),

@@ -1,19 +1,14 @@
 import { Download, Eye } from 'lucide-react'
 import { useState } from 'react'
 import { api } from '../../shared/api'
-import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { Modal } from '../../shared/kit/Modal'
-import { pushToast } from '../../shared/kit/toast'
+import { pushToast, useActionToastFeedback } from '../../shared/kit/toast'
 import type { JsonObject } from '../../shared/records/record'
 import { RunConnectionLine } from './RunConnectionLine'
 import { buildRunDiagnosticsViewModel, deploymentDetailText, deploymentLogText } from './runDiagnosticsViewModel'
-
-interface RunDiagnosticsSectionProps {
-  run: JsonObject
-  action: AsyncAction
-}
 
 interface Inspection {
   title: string
@@ -22,8 +17,11 @@ interface Inspection {
 }
 
 /** Why a run behaves as it does. It stays after the run's end. */
-export function RunDiagnosticsSection({ run, action }: RunDiagnosticsSectionProps) {
+export function RunDiagnosticsSection({ run }: { run: JsonObject }) {
   const t = useT()
+  // Its own: nothing about a run waits for a log of the cloud.
+  const action = useAsyncAction()
+  useActionToastFeedback(action.errorNotice, '', { key: 'run-diagnostics-error' })
   const [inspection, setInspection] = useState<Inspection | null>(null)
   const { runId, meta, logPath, logText, deploymentId } = buildRunDiagnosticsViewModel(run)
 
@@ -67,18 +65,42 @@ export function RunDiagnosticsSection({ run, action }: RunDiagnosticsSectionProp
         <RunConnectionLine run={run} />
         <code>{meta}</code>
         <div className="button-row">
-          <Button variant="secondary" compact icon={<Download aria-hidden />} onClick={exportRunLogs}>
+          <Button
+            variant="secondary"
+            compact
+            disabled={action.busy}
+            icon={<Download aria-hidden />}
+            onClick={exportRunLogs}
+          >
             {t('run.detail.localLogsExport')}
           </Button>
           {deploymentId && (
             <>
-              <Button variant="secondary" compact icon={<Eye aria-hidden />} onClick={inspectDeployment}>
+              <Button
+                variant="secondary"
+                compact
+                disabled={action.busy}
+                icon={<Eye aria-hidden />}
+                onClick={inspectDeployment}
+              >
                 {t('run.detail.deploymentDetail')}
               </Button>
-              <Button variant="secondary" compact icon={<Eye aria-hidden />} onClick={inspectDeploymentLogs}>
+              <Button
+                variant="secondary"
+                compact
+                disabled={action.busy}
+                icon={<Eye aria-hidden />}
+                onClick={inspectDeploymentLogs}
+              >
                 {t('run.detail.deploymentLogs')}
               </Button>
-              <Button variant="secondary" compact icon={<Download aria-hidden />} onClick={exportDeploymentLogs}>
+              <Button
+                variant="secondary"
+                compact
+                disabled={action.busy}
+                icon={<Download aria-hidden />}
+                onClick={exportDeploymentLogs}
+              >
                 {t('run.detail.deploymentLogsExport')}
               </Button>
             </>

@@ -273,9 +273,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
           switchDisabled={action.busy}
           onEnabledChange={changePreviews}
           accessory={expert && <RunFennTerminalAccessory action={action} />}
-          diagnostics={
-            detailRun ? <RunDiagnosticsSection run={detailRun} action={action} /> : <RunIdleDiagnostics setup={setup} />
-          }
+          diagnostics={detailRun ? <RunDiagnosticsSection run={detailRun} /> : <RunIdleDiagnostics setup={setup} />}
         />
       </div>
       {held && (
