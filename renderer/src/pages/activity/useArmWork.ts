@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ApiError, api } from '../../shared/api'
-import { delay } from '../../shared/api/delay'
 import { type ActionJobKind, actionJobIsTerminal, readActionJob } from '../../shared/arms/actionJob'
 import { readActionRuntime } from '../../shared/arms/actionRuntime'
 import {
@@ -8,7 +7,14 @@ import {
   type ActiveTaskStopResult,
   completePendingActiveTaskNavigation,
 } from '../../shared/arms/activeTaskNavigation'
-import { confirmedInTime, insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
+import {
+  confirmedInTime,
+  insistOnStop,
+  releaseArm,
+  START_LIMIT_MS,
+  stopLatecomer,
+  untilAtRest,
+} from '../../shared/arms/armStop'
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { type AsyncAction, type AsyncActionResult, useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useActionToastFeedback } from '../../shared/kit/toast'
@@ -26,11 +32,6 @@ interface PendingActionIntent {
   jobId: string
 }
 
-/** How long the runtime may stay idle after it has accepted a start. */
-const START_LIMIT_MS = 10_000
-/** What begins later than this after its stop is not the start that was stopped. */
-const LATECOMER_MS = 60_000
-const LATECOMER_LOOK_MS = 500
 const ENDING_STATES = ['stopping', 'homing', 'damped_hold']
 /**
  * So long a further press sends nothing to work that is ending: it might be a harder stop, or break off the way home.
@@ -82,7 +83,11 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
       // Nothing was heard of it, and it was to be stopped: nobody is held here for it any longer.
       setIntent(null)
       const given = latestStart.current
-      void stopLatecomer(() => latestStart.current !== given)
+      void stopLatecomer({
+        isMoving,
+        send: api.stopActiveAction,
+        isOutdated: () => latestStart.current !== given,
+      })
     }
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: each look at the runtime is a reason to decide anew.
@@ -220,19 +225,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   }
 }
 
-/** A start that was given up may take effect all the same. Then it is stopped, wherever the operator is by now. */
-async function stopLatecomer(isOutdated: () => boolean) {
-  const end = performance.now() + LATECOMER_MS
-  const look = async () => readActionRuntime(await api.getActionRuntime())
-  while (performance.now() < end && !isOutdated()) {
-    const now = await look().catch(() => null)
-    if (now?.hasArm) {
-      await insistOnStop('action that came late', api.stopActiveAction, async () => {
-        const { hasArm, machineState } = await look()
-        return !hasArm || ENDING_STATES.includes(machineState)
-      })
-      return
-    }
-    await delay(LATECOMER_LOOK_MS)
-  }
+async function isMoving(): Promise<boolean> {
+  const { hasArm, machineState } = readActionRuntime(await api.getActionRuntime())
+  return hasArm && !ENDING_STATES.includes(machineState)
 }

@@ -1,11 +1,19 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { ApiError, api, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
+import { delay } from '../../shared/api/delay'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
   completePendingActiveTaskNavigation,
 } from '../../shared/arms/activeTaskNavigation'
-import { confirmedInTime, insistOnStop, releaseArm, untilAtRest } from '../../shared/arms/armStop'
+import {
+  confirmedInTime,
+  insistOnStop,
+  releaseArm,
+  START_LIMIT_MS,
+  stopLatecomer,
+  untilAtRest,
+} from '../../shared/arms/armStop'
 import { isGoneWork, rememberGoneWork } from '../../shared/arms/goneWork'
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { replayHasArm, replayId, replayStatus } from '../../shared/arms/replay'
@@ -51,6 +59,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   const [releasing, setReleasing] = useState(false)
   // These are read and written outside the drawing cycle: by a second press, or by an answer that was overtaken.
   const startUnderWay = useRef(false)
+  const starts = useRef(0)
   const stops = useRef(0)
 
   const { job: followed, keep } = useFollowedJob({
@@ -112,10 +121,13 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     const { datasetId, episode } = confirming
     const stopsBefore = stops.current
     startUnderWay.current = true
+    starts.current++
     setStarting(true)
     const started = await action.run(async () => {
       try {
-        keep(asRecord(await api.replayDatasetEpisode(datasetId, episode.episode_index)))
+        const sent = api.replayDatasetEpisode(datasetId, episode.episode_index)
+        const answer = await Promise.race([sent, untilStoppedInVain(stopsBefore, sent)])
+        if (answer !== null) keep(asRecord(answer))
       } catch (error) {
         // The browser repeats a request whose answer got lost, and the second one is told that the first is at work.
         const seen = asRecord(await api.getActiveDatasetReplay().catch(() => null))
@@ -130,6 +142,23 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     await refreshDatasetsSilently()
     startUnderWay.current = false
     setStarting(false)
+  }
+
+  /** Null when nothing was heard of a start that was to be stopped: nobody is held here for it any longer. */
+  async function untilStoppedInVain(stopsBefore: number, sent: Promise<unknown>): Promise<null> {
+    let isAnswered = false
+    const settle = () => {
+      isAnswered = true
+    }
+    sent.then(settle, settle)
+    while (stops.current === stopsBefore && !isAnswered) await delay(OBSERVE_MS)
+    await delay(START_LIMIT_MS)
+    if (!isAnswered) {
+      const startsBefore = starts.current
+      const isOutdated = () => starts.current !== startsBefore
+      void stopLatecomer({ isMoving, send: api.stopDatasetReplay, isOutdated })
+    }
+    return null
   }
 
   /** Whoever turns back while the arm is about to move means that it shall not. */
@@ -154,9 +183,8 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   /** The stop carries no id, so it is not sent again once another replay may have begun. */
   async function isEnding(id: string): Promise<boolean> {
     const seen = asRecord(await (id ? api.getDatasetReplay(id) : api.getActiveDatasetReplay()))
-    const isMoving = replayStatus(seen) === 'running' && !isDampedHoldRuntime(seen)
     // Before its start has arrived, an arm at rest says nothing about the stop.
-    return !isMoving && (id !== '' || !startUnderWay.current)
+    return !isMovingReplay(seen) && (id !== '' || !startUnderWay.current)
   }
 
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
@@ -200,6 +228,9 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     release: damped ? { releasing, confirm: confirmRelease } : null,
   }
 }
+
+const isMovingReplay = (replay: JsonObject) => replayStatus(replay) === 'running' && !isDampedHoldRuntime(replay)
+const isMoving = async () => isMovingReplay(asRecord(await api.getActiveDatasetReplay()))
 
 /**
  * Looks for a replay that this screen does not follow: from before a reload, from a start without an answer, or from

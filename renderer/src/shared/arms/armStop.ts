@@ -5,6 +5,7 @@ import { createListeners } from '../api/listeners'
 import { t } from '../i18n'
 import { dismissToast, pushErrorToast } from '../kit/toast'
 import { type ActiveTaskStopResult, settleTaskStop } from './activeTaskNavigation'
+import { armsAreBusyElsewhere } from './armsQuestion'
 import { isHardwareReleasedRuntime } from './hardwareSafety'
 
 const RETRY_MS = 300
@@ -19,6 +20,10 @@ const CONFIRM_LIMIT_MS = 12_000
 /** A large arm may need some seconds to go home. */
 const REST_LIMIT_MS = 20_000
 const LOOK_INTERVAL_MS = 200
+/** How long nothing may be heard of a start that was to be stopped. */
+export const START_LIMIT_MS = 10_000
+/** What begins later than this is not that start. */
+const LATECOMER_MS = 60_000
 
 const REFUSAL_TOAST_KEY = 'arms:stop'
 
@@ -114,6 +119,26 @@ export async function untilStoppable(isStoppable: () => boolean): Promise<void> 
   while (!isStoppable()) await delay(LOOK_INTERVAL_MS / 4)
   clearTimeout(late)
   setUnconfirmed(work, false)
+}
+
+interface Latecomer {
+  isMoving: () => Promise<boolean>
+  send: () => Promise<unknown>
+  /** Something else was started since. */
+  isOutdated: () => boolean
+}
+
+/** A start that was stopped and given up may take effect all the same. Then it is stopped, wherever the operator is. */
+export async function stopLatecomer({ isMoving, send, isOutdated }: Latecomer): Promise<void> {
+  const end = performance.now() + LATECOMER_MS
+  while (performance.now() < end && !isOutdated()) {
+    if (await isMoving().catch(() => false)) {
+      armsAreBusyElsewhere.notify() // Its screen has the stop, and the release after it.
+      await insistOnStop('what came late', send, async () => !(await isMoving()))
+      return
+    }
+    await delay(LOOK_INTERVAL_MS)
+  }
 }
 
 /** For a page that is taken down as a whole, as tests do. */

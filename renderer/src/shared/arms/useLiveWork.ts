@@ -6,6 +6,7 @@ import { dismissToast, pushErrorToast } from '../kit/toast'
 import type { JsonObject } from '../records/record'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from './activeTaskNavigation'
 import { confirmedInTime, insistOnStop, releaseArm, untilAtRest, untilStoppable } from './armStop'
+import { armsAreBusyElsewhere } from './armsQuestion'
 import { isDampedHoldRuntime } from './hardwareSafety'
 import type { LiveRecords } from './liveRecords'
 
@@ -120,7 +121,9 @@ export function useLiveWork(options: LiveWorkOptions) {
     const answer = await Promise.race([sent.catch(() => seen), seen])
     if (latestStart.current !== send) return
     if (answer) records.begin(answer as JsonObject)
-    if (records.state().active) void stop()
+    if (!records.state().active) return
+    armsAreBusyElsewhere.notify() // Whoever has left is led to the stop, and to the release after it.
+    void stop()
   }
 
   function isEnding(id: string) {
