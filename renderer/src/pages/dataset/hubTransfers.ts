@@ -1,11 +1,11 @@
 import { useSyncExternalStore } from 'react'
-import { api, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
+import { api, describeApiErrorNotice, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
 import { delay } from '../../shared/api/delay'
 import { createListeners } from '../../shared/api/listeners'
 import { readJob } from '../../shared/api/readJob'
 import { writeOrFind } from '../../shared/api/writeOrFind'
 import { t } from '../../shared/i18n'
-import { pushErrorToast, pushToast } from '../../shared/kit/toast'
+import { dismissToast, pushErrorToast, pushToast } from '../../shared/kit/toast'
 import { asRecord } from '../../shared/records/record'
 import { hfJobId, hfJobMessage, hfJobStatus } from './dataViewModel'
 import { type HuggingFaceMode, transferIsActive } from './huggingFaceTransfer'
@@ -34,12 +34,8 @@ export interface HubTransfer {
   job: JsonObject
 }
 
-/** What the datasets screen does about a transfer while it is open. */
-interface HubScreen {
-  /** True when the screen itself shows how the transfer has ended. */
-  onSeen: (transfer: HubTransfer) => boolean
-  onUnread: (error: unknown) => void
-}
+/** Told of each look while the datasets screen is open. True when the screen itself shows how the transfer has ended. */
+type HubScreen = (transfer: HubTransfer) => boolean
 
 // The backend goes on with them while the operator is on other screens, so they are followed outside of every screen.
 let transfers: ReadonlyMap<string, HubTransfer> = new Map()
@@ -101,17 +97,20 @@ async function follow(id: string) {
       if (!isOvertaken()) learn({ mode: known.mode, job })
     } catch (error) {
       // It goes on at the backend, and so does the look at it.
-      if (!isOvertaken()) screen?.onUnread(error)
+      if (!isOvertaken() && screen) pushErrorToast(describeApiErrorNotice(error), { key: wordKey(known.job) })
     }
   }
 }
 
+/** Each transfer has a word of its own, so that the end of one never hides that of another. */
+const wordKey = (job: JsonObject) => `data:hub:${hfJobId(job)}`
+
 function learn(transfer: HubTransfer) {
   const { mode, job } = transfer
   publish(new Map(transfers).set(hfJobId(job), transfer))
-  if (screen?.onSeen(transfer)) return
-  // Each transfer has a word of its own, so that the end of one never hides that of another.
-  const key = `data:hub:${hfJobId(job)}`
+  const key = wordKey(job)
+  dismissToast(key) // It may say that the transfer could not be looked at.
+  if (screen?.(transfer)) return
   const { done, failed } = KINDS[mode]
   if (hfJobStatus(job) === 'ready') pushToast(t(done), 'success', { key })
   if (hfJobStatus(job) !== 'failed') return

@@ -5,7 +5,7 @@ import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { asRecord, firstPresent, str } from '../../shared/records/record'
 import { useHuggingFaceSession } from '../../shared/useHuggingFaceSession'
-import { showActionError, showActionFailure } from './dataActionFeedback'
+import { showActionError } from './dataActionFeedback'
 import {
   datasetUploadJob,
   hfJobDatasetId,
@@ -106,7 +106,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     }
     return true
   })
-  useEffect(() => attachHubScreen({ onSeen: (transfer) => onSeen(transfer), onUnread: showActionFailure }), [])
+  useEffect(() => attachHubScreen((transfer) => onSeen(transfer)), [])
 
   useEffect(() => {
     for (const dataset of datasets) {
