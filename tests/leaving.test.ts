@@ -33,6 +33,7 @@ test('while a recording has the arm the page stays: no reload, no first close, a
 
   await pressClose(again)
   await again.locator('.toast', { hasText: 'Quit again' }).waitFor()
+  await again.waitForTimeout(700) // To be read.
   await pressClose(again)
   expect(await shell.exited).toBe(0)
   expect(application.processes()).toEqual([])

@@ -14,18 +14,20 @@ function readGuard(payload: unknown): QuitGuard {
 
 /** The page shows the warning for six seconds, or until it is closed. Only while it is up does a second press answer it. */
 const WARNING_MS = 6_500
+/** A double click is one press, and so is a shortcut held down: nobody has read the warning yet. */
+const READING_MS = 600
 
 /** Refuses the first attempt to leave while a page says that hardware is at work; the second goes through. */
 export function createQuitGuard({ mainWindow, log }: Dependencies) {
   let guard: QuitGuard = { active: false, reason: null }
-  let warnedUntil = 0
+  let warnedAt = 0
   // Never taken back: who insisted once is not asked again.
   let forced = false
 
   return {
     setQuitGuardState(payload: unknown): QuitGuard {
       const next = readGuard(payload)
-      if (!next.active || !guard.active) warnedUntil = 0
+      if (!next.active || !guard.active) warnedAt = 0
       guard = next
       log(`quit guard updated active=${guard.active} reason=${guard.reason ?? 'none'}`)
       return guard
@@ -35,7 +37,7 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
     reason: () => guard.reason,
 
     quitWarningClosed() {
-      warnedUntil = 0
+      warnedAt = 0
     },
 
     markForceQuitPending() {
@@ -45,12 +47,13 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
     /** Decides one quit, or a window close that means one. */
     allowsQuit(event: Preventable): boolean {
       if (forced || !guard.active) return true
-      if (Date.now() < warnedUntil) {
+      const sinceWarning = Date.now() - warnedAt
+      if (sinceWarning >= READING_MS && sinceWarning < WARNING_MS) {
         log(`force quit while guarded session active reason=${guard.reason}`)
         forced = true
         return true
       }
-      warnedUntil = Date.now() + WARNING_MS
+      warnedAt = Date.now()
       log(`quit blocked reason=${guard.reason} attempt=1 (repeat shortcut to force quit)`)
       event.prevent()
       mainWindow()?.push('onQuitBlocked', { reason: guard.reason, attempt: 1, forceNext: true })
@@ -60,7 +63,7 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
     /** True for a lost window that has to come back: the operator would stand beside arms without the stop button. */
     bringsBack({ lost, prevent }: CloseRequest): boolean {
       if (!lost || !guard.active) return false
-      warnedUntil = 0 // The warning is gone with the window.
+      warnedAt = 0 // The warning is gone with the window.
       log('window lost while guarded session active; opening it again')
       prevent()
       return true

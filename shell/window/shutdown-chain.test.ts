@@ -47,6 +47,13 @@ async function openWorkbench({ failing = '', remoteHangs = false } = {}) {
   return { runtime, window, quitGuard, chain, steps, log, pushes, stopBackend }
 }
 
+/** From here on only the test moves the clock. */
+function holdClock() {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  return (ms: number) => vi.setSystemTime(Date.now() + ms)
+}
+
 const EVERY_STEP = ['updates', 'keep-awake', 'remote control', 'backend', 'edge agent', 'analytics']
 const ended = (runtime: ReturnType<typeof createFakeRuntime>) =>
   vi.waitFor(() => expect(runtime.record.exitCode).toBe(0), 5000)
@@ -75,6 +82,7 @@ test.each([
   { first: 'quit', second: 'close' },
   { first: 'close', second: 'close' },
 ] as const)('a $first while hardware works is refused once; a $second goes through', async ({ first, second }) => {
+  const passTime = holdClock()
   const { runtime, window, quitGuard, steps, pushes, stopBackend } = await openWorkbench()
   const leave = { quit: runtime.quit, close: () => window.close() }
   quitGuard.setQuitGuardState({ active: true, reason: ' run ' })
@@ -82,6 +90,7 @@ test.each([
   expect(steps).toEqual([])
   expect(pushes()).toEqual([['onQuitBlocked', { reason: 'run', attempt: 1, forceNext: true }]])
 
+  passTime(1_000)
   leave[second]()
   stopBackend()
   await ended(runtime)
@@ -99,6 +108,7 @@ test('a window that is lost beside a moving arm opens again, however often the o
 })
 
 test('the warning counts anew for each piece of work, not for each reason', async () => {
+  const passTime = holdClock()
   const { runtime, quitGuard, steps, stopBackend } = await openWorkbench()
   quitGuard.setQuitGuardState({ active: true, reason: 'device-calibration' })
   runtime.quit()
@@ -107,6 +117,7 @@ test('the warning counts anew for each piece of work, not for each reason', asyn
   runtime.quit()
   expect(steps).toEqual([])
   quitGuard.setQuitGuardState({ active: true, reason: 'device-teleop' })
+  passTime(1_000)
   runtime.quit()
   stopBackend()
   await ended(runtime)
@@ -151,10 +162,8 @@ test('a restart that was refused is not made up for at a later quit', async () =
   expect(runtime.record.relaunch).toBeNull()
 })
 
-test('a press counts only while its warning is up, and a refused reload is none', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  onTestFinished(() => void vi.useRealTimers())
-  const passTime = (ms: number) => vi.setSystemTime(Date.now() + ms)
+test('a double click and a held shortcut are one press, a press counts only while its warning is up, and a refused reload is none', async () => {
+  const passTime = holdClock()
   const { runtime, quitGuard, steps, pushes, stopBackend } = await openWorkbench()
   quitGuard.setQuitGuardState({ active: true, reason: 'run' })
   const prevent = vi.fn()
@@ -168,6 +177,11 @@ test('a press counts only while its warning is up, and a refused reload is none'
   runtime.quit()
   expect(steps).toEqual([])
   expect(pushes().map(([, value]) => (value as { attempt: number }).attempt)).toEqual([0, 0, 0, 1, 1, 1])
+  for (let repeats = 0; repeats < 20; repeats += 1) {
+    passTime(50)
+    runtime.quit()
+  }
+  expect(steps).toEqual([])
   passTime(6_000)
   runtime.quit()
   stopBackend()
