@@ -261,7 +261,7 @@ export function createApplication({
     quitGuard,
     mainWindow: currentWindow,
     windowOpened: () => mainWindow.whenOpened(),
-    blockedByDataMove: dataLocation.blockQuitDuringDataMigration,
+    blockedByDataMove: dataLocation.blockLeavingDuringDataMigration,
     requestQuit: runtime.quit,
     cancelRelaunch: () => runtime.relaunch(null),
     stopUpdates: () => productUpdate.stop(),
@@ -282,9 +282,15 @@ export function createApplication({
   }
 
   function assertBackendFree() {
-    if (quitGuard.isActive()) throw new Error('End the running work with the arms first, then try again.')
-    if (dataLocation.isMoving()) throw new Error('Wait until the data folder has been moved, then try again.')
-    if (storageLifecycle.isWorking()) throw new Error('Wait until the storage maintenance is over, then try again.')
+    // The page has these names' texts in the operator's language.
+    const refuse = (message: string, errorName: string) => {
+      throw Object.assign(new Error(message), { errorName })
+    }
+    if (quitGuard.isActive()) refuse('End the running work with the arms first, then try again.', 'setup.bridge_busy')
+    if (dataLocation.isMoving())
+      refuse('Wait until the data folder has been moved, then try again.', 'desktop.data_move.running')
+    if (storageLifecycle.isWorking())
+      refuse('Wait until the storage maintenance is over, then try again.', 'desktop.storage.running')
   }
   const storageLifecycle = createStorageLifecycle({
     layout,
@@ -424,9 +430,11 @@ export function createApplication({
     },
     onClose: shutdown.handleWindowClose,
     onReload(event) {
-      if (!dataLocation.blockReloadDuringDataMigration(event)) quitGuard.handleReload(event)
+      if (!dataLocation.blockLeavingDuringDataMigration(event)) quitGuard.handleReload(event)
     },
+    onLoaded: dataLocation.pageLoaded,
     holdsArms: quitGuard.isActive,
+    isMovingData: dataLocation.isMoving,
     isQuitting,
     log,
   })

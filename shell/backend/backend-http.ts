@@ -47,13 +47,15 @@ function send<Answer>(
   read: (response: IncomingMessage) => Answer | Promise<Answer>,
 ): Promise<Answer> {
   return new Promise((resolve, reject) => {
+    // The page has this name's text in the operator's language.
+    const fail = (error: Error) => reject(Object.assign(error, { errorName: 'system.backend.unavailable', ...error }))
     const request = backendRequest(url, options, (response) => {
       // An answer cut short fails here, so that no caller waits for its end.
-      Promise.resolve(response).then(read).then(resolve, reject)
+      Promise.resolve(response).then(read).then(resolve, fail)
     })
-    request.on('error', reject)
+    request.on('error', fail)
     request.on('timeout', () => {
-      const error = new Error(timeoutMessage)
+      const error = Object.assign(new Error(timeoutMessage), { errorName: 'system.backend.request_timeout' })
       reject(error)
       request.destroy(error)
     })

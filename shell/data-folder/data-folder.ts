@@ -257,11 +257,26 @@ export function createDataFolder(dependencies: Dependencies) {
       )
     },
 
-    /** A quit would tear a running move apart. True when it was refused. */
-    blockQuitDuringDataMigration: (event: Preventable) => isMoving() && refuse(event),
+    /**
+     * A quit would tear the move apart that the page shows, and a new page would not know of it. True when it was refused.
+     * A move of an earlier run lacks only its index, which any later start can make.
+     */
+    blockLeavingDuringDataMigration: (event: Preventable) => pageFollows && refuse(event),
 
-    /** A new page would let the operator work on a folder that a failed move deletes. True when it was refused. */
-    blockReloadDuringDataMigration: (event: Preventable) => pageFollows && refuse(event),
+    /** A page that had to be replaced during a move shows it again: what is made on the new folder can still be deleted. */
+    pageLoaded() {
+      if (!pageFollows) return
+      const moving = {
+        ready: false,
+        starting: true,
+        phase: 'data-migration',
+        progress: null,
+        error: null,
+        managed: true,
+      }
+      status.freezeRendererBackendStatus({ ...status.backendReadyStatus(), ...moving })
+      status.notifyBackendStartupStatus()
+    },
 
     getDataLocation: dataLocationSnapshot,
 

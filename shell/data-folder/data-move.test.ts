@@ -219,6 +219,9 @@ async function interruptedAfterSwitch() {
 
 test('what was made on the new folder stays when its index cannot be rebuilt, and each start tries again', async () => {
   const { folder, old, moved } = await interruptedAfterSwitch()
+  const endless = await start(folder, { rebuild: () => new Promise(() => {}) })
+  expect(endless.data.isMoving()).toBe(true)
+  expect(endless.data.blockLeavingDuringDataMigration({ prevent: () => {} })).toBe(false)
   const next = await start(folder, { rebuild: noIndex })
   writeFileSync(join(moved, 'datasets/made-since'), 'new')
   await vi.waitFor(() => expect(next.notices).toMatchObject([{ code: 1049 }]), 5000)
@@ -414,6 +417,14 @@ test('in the running application a move keeps the page, refuses a quit and ends 
   const prevent = vi.fn()
   shell.window().fire('reload', { prevent })
   expect(prevent).toHaveBeenCalled()
+  const { length: loads } = shell.window().loads
+  await shell.application.mainWindow.showAgain({ started: true })
+  expect(shell.window().loads).toHaveLength(loads)
+  // A crash is undone by a page that knows nothing of the move.
+  const shownStatus = () => onRequest('getBackendStartupStatus', undefined)
+  expect(await shownStatus()).toMatchObject({ ready: true })
+  shell.window().fire('load-finished', 'file:///index.html')
+  expect(await shownStatus()).toMatchObject({ ready: false, starting: true, phase: 'data-migration' })
   expect(await onRequest('executeStoragePlan', { planId: 'plan' })).toMatchObject({ ok: false })
   expect(await moving).toEqual({ ok: true, dataRoot: target })
 
@@ -425,8 +436,9 @@ test('in the running application a move keeps the page, refuses a quit and ends 
   expect([...new Set(phases)].join()).toBe(
     'preflight,stopping,scanning,copying,verifying,linking,rewriting,switching,starting,rebuilding,done',
   )
-  for (const { value } of pushes('onBackendStartupStatusChanged').slice(-3))
-    expect(value).toMatchObject({ ready: true })
+  const states = pushes('onBackendStartupStatusChanged').map(({ value }) => value as JsonRecord)
+  const sinceCrash = states.slice(states.findIndex(({ phase }) => phase === 'data-migration'))
+  expect(sinceCrash.map(({ ready }) => ready)).toEqual([...Array(sinceCrash.length - 1).fill(false), true])
   expect(shell.backends().filter(isProcessAlive)).toHaveLength(1)
   await vi.waitFor(() => expect(existsSync(String(currentRoot))).toBe(false), 5000)
   expect(readdirSync(join(shell.localRoot, 'state/storage-leases'))).toEqual([])

@@ -129,7 +129,7 @@ test('two presses install once, and nothing is stopped for whoever has begun wor
   const assertAllowed = () => {
     if (calls.includes(APPLY)) throw new Error('An arm is at work.')
   }
-  expect(await create({ assertAllowed }).restartToApplyDesktopUpdate()).toMatchObject({ applied: false })
+  await expect(create({ assertAllowed }).restartToApplyDesktopUpdate()).rejects.toThrow('An arm is at work.')
   expect(calls).toEqual([APPLY])
 })
 

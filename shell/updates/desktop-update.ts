@@ -257,12 +257,8 @@ export function createDesktopUpdate(dependencies: Dependencies) {
       return { applied: false, apply_mode: INSTALLER_MODE, kind, error: tampering }
     }
 
-    try {
-      // The answer took its time, and somebody may have begun work with the arms.
-      restart.assertAllowed()
-    } catch (error) {
-      return { applied: false, apply_mode: INSTALLER_MODE, kind, error: unknownFailure(error) }
-    }
+    // The answer took its time, and somebody may have begun work with the arms.
+    restart.assertAllowed()
     log('update apply acknowledged; shutting down backend before installer')
     await restart.shutdownSidecar()
     await pause(settleMs)

@@ -34,7 +34,9 @@ async function openWindow({ entry = '/app/index.html', namespace = '' } = {}) {
     bridge: {} as never,
     onClose: () => {},
     onReload: () => {},
+    onLoaded: () => {},
     holdsArms: () => state.holdsArms,
+    isMovingData: () => false,
     isQuitting: () => state.quitting,
     log: (line) => log.push(line),
   })

@@ -43,8 +43,10 @@ interface Dependencies {
   bridge: Pick<WindowOptions, 'bridgeValues' | 'onRequest' | 'onNotice' | 'acceptCertificate' | 'openRequested'>
   onClose: (event: CloseRequest) => void
   onReload: (event: Preventable) => void
+  onLoaded: () => void
   /** The page says that arms are at work or held. */
   holdsArms: () => boolean
+  isMovingData: () => boolean
   isQuitting: () => boolean
   log: (message: string) => void
 }
@@ -177,6 +179,7 @@ export function createMainWindow(dependencies: Dependencies) {
     const window = await opened
     window.on('load-started', () => log('main window started loading frontend'))
     window.on('load-finished', () => log('main window finished loading frontend'))
+    window.on('load-finished', dependencies.onLoaded)
     window.on('console', (level, message, source, line) =>
       log(redact(`renderer console level=${level} source=${source || '<unknown>'} line=${line} message=${message}`)),
     )
@@ -231,7 +234,7 @@ export function createMainWindow(dependencies: Dependencies) {
 
     /**
      * The application was started a second time. While it is still starting, a new load would end the start; while arms
-     * are at work, it would take away the screen that can stop them.
+     * are at work, it would take away the screen that can stop them, and during a move of the data its outcome.
      */
     async showAgain({ started }: { started: boolean }) {
       log('second-instance: focusing existing window')
@@ -241,7 +244,7 @@ export function createMainWindow(dependencies: Dependencies) {
         return
       }
       window.focus()
-      if (!started || dependencies.holdsArms()) return
+      if (!started || dependencies.holdsArms() || dependencies.isMovingData()) return
       try {
         await loadFrontendIntoWindow(window)
       } catch (error) {

@@ -41,6 +41,7 @@ export const desktop = {
   'desktop.backend.phase.complete': 'Runtime ready',
   'desktop.backend.phase.conda-unpack': 'Initializing Runtime paths',
   'desktop.backend.phase.copying-runtime': 'Copying Runtime files',
+  'desktop.backend.phase.data-migration': 'Moving your data to its new folder',
   'desktop.backend.phase.extract-runtime': 'Extracting the local Runtime',
   'desktop.backend.phase.extracting-archive': 'Extracting Runtime',
   'desktop.backend.phase.failed': 'Runtime preparation failed',

@@ -41,6 +41,7 @@ export const desktop = {
   'desktop.backend.phase.complete': 'Environnement d’exécution prêt',
   'desktop.backend.phase.conda-unpack': 'Initialisation des chemins de l’environnement',
   'desktop.backend.phase.copying-runtime': 'Copie des fichiers de l’environnement',
+  'desktop.backend.phase.data-migration': 'Déplacement des données vers le nouveau dossier',
   'desktop.backend.phase.extract-runtime': 'Extraction de l’environnement local',
   'desktop.backend.phase.extracting-archive': 'Extraction de l’environnement',
   'desktop.backend.phase.failed': 'Échec de la préparation de l’environnement',

@@ -63,6 +63,9 @@ export const errors = {
   'errors.name.account.payment_method.required': 'Ajoutez un moyen de paiement avant de recharger.',
   'errors.name.dataset.hf.repo_name_invalid':
     'Format d’ID de dépôt invalide. Utilisez la forme utilisateur/nom-du-jeu.',
+  'errors.name.desktop.data_move.running':
+    'Le dossier de données est en cours de déplacement. Attendez la fin, puis réessayez.',
+  'errors.name.desktop.storage.running': 'Le stockage est en cours de nettoyage. Attendez la fin, puis réessayez.',
   'errors.name.huggingface.session.network': 'Hugging Face est injoignable. Vérifiez le réseau et réessayez.',
   'errors.name.huggingface.session.timeout': 'Hugging Face ne répond pas. Réessayez plus tard.',
   'errors.name.system.backend.port_conflict':

@@ -41,6 +41,7 @@ export const desktop = {
   'desktop.backend.phase.complete': 'ランタイムの準備完了',
   'desktop.backend.phase.conda-unpack': 'ランタイムのパスを初期化しています',
   'desktop.backend.phase.copying-runtime': 'ランタイムのファイルをコピーしています',
+  'desktop.backend.phase.data-migration': 'データを新しいフォルダーに移動しています',
   'desktop.backend.phase.extract-runtime': 'ローカルランタイムを展開しています',
   'desktop.backend.phase.extracting-archive': 'ランタイムを展開しています',
   'desktop.backend.phase.failed': 'ランタイムの準備に失敗しました',

@@ -39,6 +39,7 @@ export const desktop = {
   'desktop.backend.phase.complete': '运行环境已就绪',
   'desktop.backend.phase.conda-unpack': '正在初始化运行环境路径',
   'desktop.backend.phase.copying-runtime': '正在复制运行环境文件',
+  'desktop.backend.phase.data-migration': '正在将数据迁移到新目录',
   'desktop.backend.phase.extract-runtime': '正在解压本地运行环境',
   'desktop.backend.phase.extracting-archive': '正在解压运行环境',
   'desktop.backend.phase.failed': '运行环境准备失败',
