@@ -106,6 +106,9 @@ function ModelGrid({
   const t = useT()
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'model-library-action-feedback' })
+  // Large models take their time, and nothing else waits for it.
+  const deletion = useAsyncAction()
+  useActionToastFeedback(deletion.errorNotice, '', { key: 'model-library-deletion-feedback' })
   const [detail, setDetail] = useState<JsonObject | null>(null)
   const [exported, setExported] = useState<JsonObject | null>(null)
   const [deleted, setDeleted] = useState<JsonObject | null>(null)
@@ -148,9 +151,9 @@ function ModelGrid({
   }
 
   async function confirmDeletion() {
-    if (!deleted || action.busy) return
+    if (!deleted || deletion.busy) return
     const id = modelRecordId(deleted)
-    const done = await action.run(() =>
+    const done = await deletion.run(() =>
       writeOrSee(
         () => api.deleteModel(id),
         async () => !(await findModel(id)),
@@ -220,7 +223,7 @@ function ModelGrid({
           confirmLabel={t('common.delete')}
           confirmIcon={<Trash2 aria-hidden />}
           confirmTone="danger"
-          busy={action.busy}
+          busy={deletion.busy}
           dismissible
           onClose={() => setDeleted(null)}
           onConfirm={confirmDeletion}

@@ -95,6 +95,9 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
   const isOutdated = target && detail && listed && !observed && isObservedTrainingJob(detail, target.mode)
   const job = detail && !isOutdated ? detail : listed
 
+  // A result that was paid for is no less worth for a newer training.
+  const canBeFetched = target !== null && job !== null && resultCanBeFetched(job, target.mode)
+
   async function readEvidence() {
     const turn = ++reading.current
     // The cloud keeps details and logs of the latest job only; the list tells the rest.
@@ -206,7 +209,7 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
 
   async function refresh() {
     if (!target || !job || upkeep.busy) return
-    const downloadsAgain = isNewest && resultCanBeFetched(job, target.mode)
+    const downloadsAgain = canBeFetched
     const isFetched = async () => {
       const seen = await lookFor(target)
       return Boolean(seen && !resultCanBeFetched(seen, target.mode))
@@ -253,7 +256,7 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
     target,
     job,
     evidence: shownEvidence,
-    canRefresh: isNewest,
+    canRefresh: isNewest || canBeFetched,
     canStop,
     logsOpen,
     setLogsOpen,
