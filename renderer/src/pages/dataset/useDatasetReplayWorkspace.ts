@@ -222,7 +222,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     confirmation: confirming && { episode: confirming.episode, starting, start, close: closeConfirmation },
     /** What stops the arm, as long as there is something to stop. */
     running:
-      (replayCanStop(replay) && !damped) || unknown
+      (replayCanStop(replay) && !damped) || unknown || (starting && !confirming)
         ? { stopping: stopping > 0 || replayStatus(replay) === 'stopping', stop }
         : null,
     release: damped ? { releasing, confirm: confirmRelease } : null,
