@@ -89,10 +89,11 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
     accessTitle,
     accessNotice,
     showLoginAction: cloudAuthAvailable && !cloudSignedIn,
-    /** Why nothing can be bought; empty when it can. */
-    readOnlyReason: creditTopupAvailable
-      ? ''
-      : accessNotice || accountFailure || t('settings.billing.providerUnavailableNotice'),
+    /** Why nothing can be bought; empty when it can, or may soon. */
+    readOnlyReason:
+      creditTopupAvailable || account.pending
+        ? ''
+        : accessNotice || accountFailure || t('settings.billing.providerUnavailableNotice'),
     manage: {
       creditsLoading: account.pending,
       creditsFailure: accountFailure,
