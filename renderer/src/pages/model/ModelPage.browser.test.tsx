@@ -228,6 +228,27 @@ test('of two trainings, begun in other windows, the chosen one is stopped, and t
   await expect.element(button('Stop')).toBeVisible()
 }, 20_000)
 
+test('a result that never came here can be fetched after a newer training too, and is not deleted unawares', async () => {
+  const done = { ...JOB, status: 'succeeded', created_at: '2026-01-02T12:00:00Z', model_registered: true }
+  const unfetched = {
+    ...done,
+    job_id: 'j0',
+    train_steps: 500,
+    created_at: '2026-01-01T12:00:00Z',
+    model_registered: false,
+    metadata: { local_model_pull: { status: 'failed' } },
+  }
+  answers['GET /api/cloud/train-jobs'] = [done, unfetched]
+  answers['POST /api/cloud/train-jobs/j0/pull-to-local'] = {}
+  const { changes } = await open()
+  await page.getByRole('button', { name: /500 steps/ }).click()
+  await button('Redownload').click()
+  await expect.element(page.getByText('Model download restarted')).toBeVisible()
+  expect(changes).toEqual([['POST /api/cloud/train-jobs/j0/pull-to-local', {}]])
+  await button('Delete').nth(1).click()
+  await expect.element(dialog()).toHaveTextContent('can no longer be downloaded')
+})
+
 describe('the models', () => {
   const model = (id: string, more = {}) => ({ model_id: id, display_name: `Model ${id}`, ...more })
   beforeEach(() => {

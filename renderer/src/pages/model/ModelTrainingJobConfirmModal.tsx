@@ -1,6 +1,7 @@
 import { Square, Trash2 } from 'lucide-react'
 import { useT } from '../../shared/i18n'
 import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
+import { Notice } from '../../shared/kit/layout'
 import type { TrainingJobTarget } from './trainingJob'
 
 const TEXTS = {
@@ -21,12 +22,15 @@ const TEXTS = {
 interface ModelTrainingJobConfirmModalProps {
   action: 'stop' | 'delete'
   target: TrainingJobTarget
+  /** Its model could still be fetched, and goes with it. */
+  losesResult: boolean
   busy: boolean
   onClose: () => void
   onConfirm: () => void
 }
 
-export function ModelTrainingJobConfirmModal({ action, target, busy, ...handlers }: ModelTrainingJobConfirmModalProps) {
+export function ModelTrainingJobConfirmModal(props: ModelTrainingJobConfirmModalProps) {
+  const { action, target, losesResult, busy, ...handlers } = props
   const t = useT()
   const texts = TEXTS[action]
   return (
@@ -45,6 +49,7 @@ export function ModelTrainingJobConfirmModal({ action, target, busy, ...handlers
         {t(target.mode === 'cloud' ? 'model.cloudJobs' : 'model.localJobs')}
       </p>
       <p>{t(texts.warning)}</p>
+      {losesResult && <Notice tone="warning">{t('model.confirm.deleteLosesResult')}</Notice>}
     </ConfirmDialog>
   )
 }

@@ -246,6 +246,7 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
   const isOverdue =
     confirmation?.action === 'stop' && !(canStop && trainingJobTargetKey(confirmation.target) === observedKey)
   if (isOverdue) setConfirmation(null)
+  const hasUnfetchedResult = (target: TrainingJobTarget) => resultCanBeFetched(findJob(target) ?? {}, target.mode)
 
   return {
     stopping: stopping.busy,
@@ -260,7 +261,11 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
     canStop,
     logsOpen,
     setLogsOpen,
-    confirmation: confirmation && { ...confirmation, busy: confirming.busy },
+    confirmation: confirmation && {
+      ...confirmation,
+      losesResult: confirmation.action === 'delete' && hasUnfetchedResult(confirmation.target),
+      busy: confirming.busy,
+    },
     askToStop: () => observed && setConfirmation({ action: 'stop', target: observed }),
     askToDelete: ({ mode, id }: TrainingJobTarget) => setConfirmation({ action: 'delete', target: { mode, id } }),
     closeConfirmation: () => setConfirmation(null),

@@ -65,6 +65,8 @@ export const model = {
   'model.cloudJobs': 'Cloud jobs',
   'model.config': 'Training config',
   'model.confirm.deleteHint': 'The training job will be removed from history.',
+  'model.confirm.deleteLosesResult':
+    'The trained model is not on this computer yet. Without this job it can no longer be downloaded.',
   'model.confirm.deleteTitle': 'Delete training job',
   'model.confirm.deleteWarning': 'Confirm you no longer need the logs, status or related training record.',
   'model.confirm.deleted': 'Training job deleted',

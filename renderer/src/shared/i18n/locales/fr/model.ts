@@ -65,6 +65,8 @@ export const model = {
   'model.cloudJobs': 'Tâches cloud',
   'model.config': 'Configuration de l’entraînement',
   'model.confirm.deleteHint': 'L’entraînement sera retiré de l’historique.',
+  'model.confirm.deleteLosesResult':
+    'Le modèle entraîné n’est pas encore sur cet ordinateur. Sans cette tâche, il ne pourra plus être téléchargé.',
   'model.confirm.deleteTitle': 'Supprimer l’entraînement',
   'model.confirm.deleteWarning':
     'Vérifiez que vous n’avez plus besoin de ses journaux, de son état ni de son historique.',

@@ -65,6 +65,8 @@ export const model = {
   'model.cloudJobs': 'クラウドジョブ',
   'model.config': '学習の設定',
   'model.confirm.deleteHint': '学習ジョブは履歴から削除されます。',
+  'model.confirm.deleteLosesResult':
+    '学習済みモデルはまだこのコンピューターにありません。このジョブを削除すると、ダウンロードできなくなります。',
   'model.confirm.deleteTitle': '学習ジョブを削除',
   'model.confirm.deleteWarning': 'ログ、状態、関連する学習履歴が不要になったことを確認してください。',
   'model.confirm.deleted': '学習ジョブを削除しました',

@@ -63,6 +63,7 @@ export const model = {
   'model.cloudJobs': '云端任务',
   'model.config': '训练配置',
   'model.confirm.deleteHint': '训练任务将从历史记录中移除。',
+  'model.confirm.deleteLosesResult': '训练好的模型尚未下载到本机。删除此任务后将无法再下载。',
   'model.confirm.deleteTitle': '删除训练任务',
   'model.confirm.deleteWarning': '请确认不再需要其日志、状态或相关训练记录。',
   'model.confirm.deleted': '训练任务已删除',
