@@ -20,7 +20,16 @@ async function open(scenario: string) {
     const [{ model_id }] = await ask('GET /api/models')
     return ask('POST /api/runs', { model_id, task_text: 'Stack', run_backend: 'local_inference' })
   }
-  return { application, ask, shell, page, startRun }
+  const pages = () => application.mainLog().match(/finished loading frontend/g)!.length
+  /** Gives the page that takes its place. */
+  const crash = async () => {
+    const pagesBefore = pages()
+    const session = await page.context().newCDPSession(page)
+    session.send('Page.crash').catch(() => {}) // Nobody is left to answer.
+    await eventually('another page', () => pages() > pagesBefore)
+    return shell.window()
+  }
+  return { application, ask, page, startRun, crash }
 }
 
 test('whatever has the arms, a page that is loaded shows its stop', async () => {
@@ -69,7 +78,7 @@ test('whatever has the arms, a page that is loaded shows its stop', async () => 
 })
 
 test('neither a sign-out nor a crash of the page takes the stop away, and a dead backend is said to be one', async () => {
-  const { application, ask, shell, page, startRun } = await open('signed-in')
+  const { application, ask, page, startRun, crash } = await open('signed-in')
   await using _ = application
   await startRun()
   await page.reload()
@@ -81,12 +90,7 @@ test('neither a sign-out nor a crash of the page takes the stop away, and a dead
   await page.getByRole('button', { name: 'Log in' }).waitFor()
   expect(await page.locator('[data-first]').isVisible()).toBe(true)
 
-  const pages = () => application.mainLog().match(/finished loading frontend/g)!.length
-  const pagesBefore = pages()
-  const session = await page.context().newCDPSession(page)
-  session.send('Page.crash').catch(() => {}) // Nobody is left to answer.
-  await eventually('another page', () => pages() > pagesBefore)
-  const again = await shell.window()
+  const again = await crash()
   await stop(again).waitFor({ timeout: 3000 })
 
   for (const { pid } of application.backends()) process.kill(pid, 'SIGKILL')
@@ -113,4 +117,18 @@ test('neither a sign-out nor a crash of the page takes the stop away, and a dead
         ?.at(-1) ?? '',
     ),
   )
+})
+
+test('a start that takes effect only after its page has crashed has its stop', async () => {
+  const { application, ask, page, crash } = await open('established')
+  await using _ = application
+  await page.evaluate('location.hash = "#/device"')
+  await page.getByRole('button', { name: /^Teleop check/ }).click()
+  await ask('POST /simulator/faults', { operation: 'POST /api/setup/verify-motion/start', effect: 'delay', ms: 5000 })
+  const sent = page.waitForRequest((request) => request.url().endsWith('/verify-motion/start'))
+  await page.getByRole('button', { name: 'Teleop again' }).click()
+  await sent
+  const again = await crash()
+  await again.getByRole('button', { name: /^Teleop check/ }).waitFor()
+  await stop(again).waitFor({ timeout: 8000 })
 })

@@ -79,12 +79,13 @@ export function createBackendServer({ certificate, store, archives, routes, cont
         throw new BackendError('system.request.unknown', 'The backend has no such operation.', { status: 404 })
       }
       operation = found.route
+      const [, , run, bodyKind] = found.target
+      // Read before a fault is played: what was asked for is then done although nobody waits for it any more.
+      const body = bodyKind === 'upload' ? {} : await readJson(request)
       const fault = control?.faultFor(operation)
       if (fault && (await answersInstead(fault, response))) return operation
 
-      const [, , run, bodyKind] = found.target
       if (bodyKind === 'upload') uploadId = await archives.receive(request)
-      const body = bodyKind === 'upload' ? {} : await readJson(request)
       const result = await step((world, now) =>
         run({
           world,

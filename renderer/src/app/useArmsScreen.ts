@@ -1,14 +1,17 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { readScreenAgain } from '../shared/api'
 import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
 import { areArmsBusy, armsAreBusyElsewhere, askWhatHasArms, isArmsScreen } from '../shared/arms/armsQuestion'
 import { letWindowGo } from '../shared/arms/quitGuard'
 import { useWindowHolder } from '../shared/arms/useQuitGuard'
 import { useBackendStartup } from './contexts/BackendStartupContext'
-import { enterInPlace, type RouteId } from './routes'
+import { enterInPlace, type RouteId, routeFromHash } from './routes'
 
 /** Where the operator would lose something if the screen changed. */
 const OCCUPIED = '[aria-modal="true"], input:focus, textarea:focus, select:focus'
 const ASK_AGAIN_MS = 1000
+/** So long after a load, a start that the lost page before it has sent may still take effect. */
+const LOST_START_MS = 10_000
 
 interface ArmsScreenState {
   /** For which return of the backend the wanted screen may open. */
@@ -58,6 +61,7 @@ export function useArmsScreen(route: RouteId, accountRevision: number) {
 
   // A task that was started in the meantime has its screen already.
   const isHeld = useEffectEvent(() => guarded)
+  const wasLost = useEffectEvent(() => isLost)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them is a reason to ask anew.
   useEffect(() => {
@@ -68,12 +72,15 @@ export function useArmsScreen(route: RouteId, accountRevision: number) {
       if (!current || isHeld()) return
       const settled = { settledRevision: readyRevision, unclear: unanswered.length > 0 }
       if (screen) {
+        // The screen that is there already may have read that the arms rest.
+        if (routeFromHash() === screen) readScreenAgain()
         enterInPlace(screen)
         setState({ ...settled, opened: screen })
       } else {
         setState((previous) => ({ ...previous, ...settled }))
-        if (unanswered.length === 0) letWindowGo()
-        else setTimeout(() => current && ask(unanswered), ASK_AGAIN_MS)
+        if (wasLost() && performance.now() < LOST_START_MS) setTimeout(() => current && ask(), ASK_AGAIN_MS)
+        else if (unanswered.length > 0) setTimeout(() => current && ask(unanswered), ASK_AGAIN_MS)
+        else letWindowGo()
       }
     }
     void ask()

@@ -50,6 +50,8 @@ const writesInDoubt = createListeners<[]>()
 
 /** Told when a write failed that the backend may have carried out: only a look tells how things are. */
 export const subscribeWritesInDoubt = writesInDoubt.subscribe
+/** For who has learned elsewhere that things are no longer as the screen has read them. */
+export const readScreenAgain = writesInDoubt.notify
 
 /** Told when the resource index is missing and the page cannot heal it by itself. */
 export const subscribeResourceIndexRebuildRequired = indexRebuildRequired.subscribe

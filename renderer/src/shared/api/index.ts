@@ -42,6 +42,7 @@ export {
   backendHeardAt,
   giveUpIndexRebuild,
   type ResourceIndexBootstrapEvent,
+  readScreenAgain,
   subscribeResourceIndexBootstrap,
   subscribeResourceIndexRebuildRequired,
   subscribeWritesInDoubt,

@@ -1,6 +1,7 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { api } from '../../../shared/api'
 import { writeOrFind, writeOrSee } from '../../../shared/api/writeOrFind'
+import { CALIBRATION, taskIsEnding } from '../../../shared/arms/deviceTasks'
 import { deviceSetupReadiness, manualCalibrationAwaitingNext } from '../../../shared/device/deviceGuide'
 import {
   calibrationIsCompleted,
@@ -82,7 +83,7 @@ export function useCalibrationWorkflow({ action, arms, projectId, setup, canRunA
   const followMeasuring = useEffectEvent(() => {
     const id = calibrationJobId(job)
     if (!id) return
-    if (!calibrationIsTerminal(job)) {
+    if (!taskIsEnding(CALIBRATION, job)) {
       // Arms that wait for their first pose are still as they were.
       const isUntouched =
         manualCalibrationAwaitingNext(calibrationMode(job), job.status) && calibrationStepIndex(job) === 0
@@ -90,7 +91,7 @@ export function useCalibrationWorkflow({ action, arms, projectId, setup, canRunA
       measuredId.current = id
       // A trial from before says nothing of arms that are measured anew.
       arms.motion.keep(null)
-    } else if (measuredId.current === id) {
+    } else if (measuredId.current === id && calibrationIsTerminal(job)) {
       measuredId.current = ''
       if (!calibrationIsCompleted(job) && deviceSetupReadiness(setup).calibration) void giveUpSaved()
     }
