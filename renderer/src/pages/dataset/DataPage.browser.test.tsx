@@ -7,7 +7,7 @@ import { page, userEvent } from 'vitest/browser'
 import { cleanup, render } from 'vitest-browser-react'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { connectBackend, later, refusal } from '../backend.fixture'
+import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
 import { DataPage } from './DataPage'
 
 const record = (dataset_id: string, more = {}) => ({ dataset_id, dataset_name: `Set ${dataset_id}`, ...more })
@@ -34,8 +34,8 @@ beforeEach(() => {
   have('a', 'b')
 })
 
-async function open() {
-  const backend = connectBackend(answers)
+async function open(bridge = {}) {
+  const backend = connectBackend(answers, bridge)
   await render(
     <StrictMode>
       <DataPage />
@@ -316,6 +316,58 @@ describe('the hub', () => {
     expect(changes.map(([operation]) => operation)).toEqual(['POST /api/datasets/huggingface/upload-jobs/job-b/cancel'])
     answers['GET /api/datasets/huggingface/upload-jobs/job-a'] = upload('a', 'ready')
     await expect.element(page.getByText('Dataset uploaded to Hugging Face')).toBeVisible()
+  })
+
+  test('calls a cancelled upload cancelled, also when the cancel is answered after that', async () => {
+    const cancel = later()
+    answers[UPLOAD] = job('uploading')
+    answers['POST /api/datasets/huggingface/upload-jobs/j/cancel'] = () => cancel.answer
+    answers['GET /api/datasets/huggingface/upload-jobs/j'] = job('cancelled')
+    await open()
+    await button('Share').first().click()
+    await button('Upload').click()
+    await button('Cancel upload').click()
+    await expect.element(page.getByText('Upload cancelled')).toBeVisible()
+    cancel.give(job('cancelling'))
+    await expect.element(button('Upload')).toBeEnabled()
+    await expect.element(page.getByText('Upload cancelled')).toBeVisible()
+  })
+
+  test('takes an upload that ended before its answer was missed for done, and an earlier one not', async () => {
+    const listed = (job_id: string) => [record('a', { hf_upload: job('ready', { job_id }) })]
+    answers['GET /api/datasets'] = listed('earlier')
+    answers[UPLOAD] = nobodyThere
+    await open()
+    await button('Share').first().click()
+    await button('Upload').click()
+    await expect.element(page.getByRole('dialog').getByRole('alert')).toBeVisible()
+    answers[UPLOAD] = () => {
+      answers['GET /api/datasets'] = listed('new')
+      nobodyThere()
+    }
+    await button('Upload').click()
+    await expect.element(page.getByText('Dataset uploaded to Hugging Face')).toBeVisible()
+    await expect.element(page.getByRole('dialog').getByRole('alert')).not.toBeInTheDocument()
+  })
+
+  test('leads back to the import whose paths were too long, whatever was opened since', async () => {
+    answers['POST /api/datasets/huggingface/download'] = job('downloading')
+    const failed = job('failed', { error: { code: 7138 } })
+    answers['GET /api/datasets/huggingface/download-jobs/j'] = () => failed
+    const enabling = {
+      enableWindowsLongPaths: async () => ({ ok: true }),
+      restartBackendSidecar: async () => ({ ok: true }),
+    }
+    await open(enabling)
+    await button('HF import').click()
+    await page.getByLabelText('Repo ID').fill('lab/towels')
+    await page.getByLabelText('Dataset name').fill('Towels')
+    await button('Import').click()
+    await button('Close').last().click()
+    await button('Share').first().click()
+    await button('Enable long paths').click()
+    await expect.element(page.getByLabelText('Repo ID')).toHaveValue('lab/towels')
+    await expect.element(button('Import')).toBeEnabled()
   })
 
   test('tells how an import has ended when nobody looks at the datasets', async () => {

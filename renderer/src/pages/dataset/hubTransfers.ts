@@ -107,6 +107,9 @@ const wordKey = (job: JsonObject) => `data:hub:${hfJobId(job)}`
 
 function learn(transfer: HubTransfer) {
   const { mode, job } = transfer
+  const known = transfers.get(hfJobId(job))
+  // One that has ended does not go on: an answer that comes later says how it was.
+  if (known && !transferIsActive(known.job)) return
   publish(new Map(transfers).set(hfJobId(job), transfer))
   const key = wordKey(job)
   dismissToast(key) // It may say that the transfer could not be looked at.

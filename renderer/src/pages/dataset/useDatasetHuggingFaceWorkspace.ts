@@ -61,7 +61,8 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
   const [mode, setMode] = useState<HuggingFaceMode>('upload')
   const [isOpen, setOpen] = useState(false)
   const [tokenOpen, setTokenOpen] = useState(false)
-  const [remedyOpen, setRemedyOpen] = useState(false)
+  /** The import that failed because its paths are too long for Windows. */
+  const [pathTooLong, setPathTooLong] = useState<JsonObject | null>(null)
   const [form, setForm] = useState(EMPTY_FORM)
   const account = useHuggingFaceSession()
   const [inspection, setInspection] = useState<JsonObject | null>(null)
@@ -96,7 +97,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
       return status === 'failed' && isOpen && mode === 'upload' && hfJobDatasetId(job) === form.uploadDatasetId
     }
     if (status === 'ready') void refreshDatasetsSilently()
-    if (status === 'failed' && hfJobErrorCode(job) === PATH_TOO_LONG_CODE) setRemedyOpen(true)
+    if (status === 'failed' && hfJobErrorCode(job) === PATH_TOO_LONG_CODE) setPathTooLong(job)
     // Whoever has gone on to something else is not taken away from it.
     if (!isOpen || mode !== 'import' || hfJobId(job) !== importId) return false
     if (status === 'ready') {
@@ -164,16 +165,15 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     void account.read()
   }
 
-  async function openImport() {
+  async function openImport(job = activeImports.at(-1)) {
     setMode('import')
-    const running = activeImports.at(-1)
-    setImportId(hfJobId(running))
+    setImportId(hfJobId(job))
     change({
       ...EMPTY_FORM,
       privateRepo: form.privateRepo,
-      repoId: str(running?.repo_id, ''),
-      datasetName: str(running?.dataset_name, ''),
-      revision: str(running?.revision, ''),
+      repoId: str(job?.repo_id, ''),
+      datasetName: str(job?.dataset_name, ''),
+      revision: str(job?.revision, ''),
     })
     const own = show()
     const session = await account.read()
@@ -215,6 +215,8 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
   async function startUpload(isShown: () => boolean) {
     const { uploadDatasetId, privateRepo, updateExisting } = form
     const repo_name = form.repoId.trim()
+    const listed = datasets.find((dataset) => datasetRecordId(dataset) === uploadDatasetId)
+    const earlier = [latestUpload(uploadDatasetId), datasetUploadJob(listed ?? {})].map(hfJobId)
     /** By now, the dialog may ask about another dataset. */
     const answer = (changes: Partial<HuggingFaceForm>) =>
       setForm((current) =>
@@ -238,10 +240,10 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
         answer({ updateExisting: true })
         return
       }
-      const running = await runningUpload(error, uploadDatasetId)
-      if (!running) throw error
-      keepHubTransfer('upload', running)
-      answer({ repoId: hfUploadJobRepoName(running, repo_name), updateExisting: false })
+      const begun = await uploadBegun(error, uploadDatasetId, earlier)
+      if (!begun) throw error
+      keepHubTransfer('upload', begun)
+      answer({ repoId: hfUploadJobRepoName(begun, repo_name), updateExisting: false })
     }
   }
 
@@ -271,7 +273,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     change,
     /** Another repository is another question. */
     changeRepository: (repoId: string) => change({ repoId, updateExisting: false }),
-    openImport,
+    openImport: () => openImport(),
     openUploadFor,
     close() {
       opening.current++
@@ -299,24 +301,25 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
       },
     },
     remedy: {
-      isOpen: remedyOpen,
-      close: () => setRemedyOpen(false),
+      isOpen: pathTooLong !== null,
+      close: () => setPathTooLong(null),
+      /** Back to that import, whatever the dialog was about since. */
       applied() {
-        setRemedyOpen(false)
-        setOpen(true)
+        if (pathTooLong) void openImport(pathTooLong)
+        setPathTooLong(null)
       },
     },
   }
 }
 
-/** The upload of this dataset that is under way although the request for it failed, if the backend can name it. */
-async function runningUpload(error: unknown, datasetId: string): Promise<JsonObject | null> {
+/** The upload of this dataset that has begun although the request for it failed, if the backend can name it. */
+async function uploadBegun(error: unknown, datasetId: string, earlier: string[]): Promise<JsonObject | null> {
   if (!(error instanceof ApiError)) return null
   if (error.status === null) {
-    // Only the answer may have been lost.
+    // Only the answer may have been lost, and a small dataset can be there by now.
     const datasets = await readDatasets().catch(() => [])
     const job = datasetUploadJob(datasets.find((dataset) => datasetRecordId(dataset) === datasetId) ?? {})
-    return transferIsActive(job) ? { dataset_id: datasetId, ...job } : null
+    return !['', ...earlier].includes(hfJobId(job)) ? { dataset_id: datasetId, ...job } : null
   }
   if (error.code !== UPLOAD_ACTIVE_CODE) return null
   const { context } = error
