@@ -20,6 +20,7 @@ interface DataDatasetListSectionProps extends DatasetCardHandlers {
   /** What stands above the cards. */
   notices: ReactNode
   cards: readonly DataDatasetCardViewModel[]
+  /** A dataset is being renamed or deleted. */
   busy: boolean
   canMerge: boolean
   onCollect: () => void
@@ -40,20 +41,19 @@ export function DataDatasetListSection(props: DataDatasetListSectionProps) {
       <header className="datasets__header">
         <h1 tabIndex={-1}>{t('data.list')}</h1>
         {cards.length > 0 && (
-          <Button variant="secondary" icon={<Video aria-hidden />} disabled={busy} onClick={onCollect}>
+          <Button variant="secondary" icon={<Video aria-hidden />} onClick={onCollect}>
             {t('data.action.collect')}
           </Button>
         )}
         <Button
           variant="secondary"
           icon={<Download aria-hidden />}
-          disabled={busy}
           title={t('data.action.hfImportFull')}
           onClick={onImportHf}
         >
           {t('data.action.hfImport')}
         </Button>
-        <Button variant="secondary" icon={<Combine aria-hidden />} disabled={busy || !canMerge} onClick={onOpenMerge}>
+        <Button variant="secondary" icon={<Combine aria-hidden />} disabled={!canMerge} onClick={onOpenMerge}>
           {t('data.merge.submit')}
         </Button>
       </header>

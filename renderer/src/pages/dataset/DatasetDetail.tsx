@@ -234,7 +234,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
             })}
             loading={record.loading || (!known && previewLoading)}
             preview={{ ...read.preview, loading: previewLoading }}
-            busy={action.busy || record.loading || repairCopy.busy}
+            busy={action.busy || record.loading}
             total={total}
             filter={filter}
             taskFilter={taskFilter}

@@ -23,7 +23,8 @@ export const getDatasetQualityAnalysis = (datasetId: string) =>
 export const getDatasetRepairDiagnosis = (datasetId: string) =>
   get(path`/api/datasets/${datasetId}/repair-diagnosis`, AT_LENGTH)
 export const updateDataset = (datasetId: string, changes: JsonObject) =>
-  patch(path`/api/datasets/${datasetId}`, changes, AS_LONG_AS_IT_TAKES)
+  // Another name is written at once, another task into every episode.
+  patch(path`/api/datasets/${datasetId}`, changes, 'dataset_name' in changes ? SOON : AS_LONG_AS_IT_TAKES)
 export const deleteDataset = (datasetId: string) => remove(path`/api/datasets/${datasetId}`, AS_LONG_AS_IT_TAKES)
 
 // These four write a new dataset and leave their sources as they are.
