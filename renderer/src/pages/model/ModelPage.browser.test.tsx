@@ -137,6 +137,21 @@ describe('a cloud training', () => {
     expect(started(backend)).toHaveLength(1)
   })
 
+  test('is not bought again by who leaves and comes back before the answer', async () => {
+    const late = later()
+    answers[START] = () => late.answer
+    const { unmount } = await chooseCloud()
+    await expect.element(confirm()).toBeEnabled()
+    await confirm().click()
+    await unmount()
+    await open()
+    await page.getByLabelText('Training hardware').selectOptions('cloud:a')
+    await expect.element(page.getByText('Ready to train')).toBeVisible()
+    await expect.element(page.getByRole('button', { name: 'Start training' })).toBeDisabled()
+    late.give(refusal(1)())
+    await expect.element(button('Start training')).toBeEnabled()
+  })
+
   test('is never agreed to at the price of another one', async () => {
     const late = later()
     const backend = await chooseCloud()

@@ -43,7 +43,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
       <h1 className="visually-hidden">{t('model.title')}</h1>
       <TrainingFormSection
         form={form}
-        busy={action.busy && !form.savingHardware}
+        busy={form.busy}
         isNext={!current?.runHref}
         onOpenCloudAuth={onOpenCloudAuth}
         onPrepareGr00t={gr00t.open}

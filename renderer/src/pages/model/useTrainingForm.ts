@@ -37,6 +37,7 @@ import {
   trainingPolicyCatalogKey,
 } from './trainingPolicy'
 import { trainingBillingPrecheckBudgetStatus } from './trainingQuote'
+import { useStartUnderWay, whileStarting } from './trainingStart'
 import { trainingStartObstacle } from './trainingStartObstacle'
 import type { ModelTrainingJobWorkspace } from './useModelTrainingJobWorkspace'
 import { OBSERVATION_INTERVAL_MS } from './useObservedWork'
@@ -61,6 +62,8 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
   const [batchDraft, setBatchDraft] = useState('')
   const [hardwareId, setHardwareId] = useState('')
   const [savingHardware, setSavingHardware] = useState(false)
+  const startUnderWay = useStartUnderWay()
+  const busy = action.busy || startUnderWay
   const [confirming, setConfirming] = useState(false)
 
   const sessionReady = sessionStatus === 'ready'
@@ -215,7 +218,7 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
     }
     let started: JsonObject = {}
     const answered = new AbortController()
-    const result = await action.runResult(async () => {
+    const request = async () => {
       const write = async () =>
         asRecord(await (place === 'cloud' ? api.startCloudTrainJob : api.startLocalTrainJob)(body))
       try {
@@ -224,7 +227,8 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
       } finally {
         answered.abort()
       }
-    })
+    }
+    const result = await action.runResult(() => whileStarting(request))
     if (!result.ok) {
       const { error } = result
       if (error instanceof ApiError && (error.code === 1202 || error.errorName === 'account.credits.insufficient')) {
@@ -247,7 +251,7 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
   }
 
   function start({ confirmed = false } = {}) {
-    if (action.busy) return
+    if (busy) return
     if (obstacle || !hardware || !trainSteps) {
       pushToast(obstacle, 'warning')
       return
@@ -271,7 +275,7 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
 
   /** The one training that is started from its own dialog: on this computer, whatever the form has selected. */
   function startGr00t() {
-    if (action.busy || !dataset || !trainSteps) return
+    if (busy || !dataset || !trainSteps) return
     const body = { dataset_id: datasetId, policy_type: 'gr00t_n1_7', train_steps: trainSteps }
     void send({ ...body, hardware_id: 'local', gpu_type: '' }, 'local', 'local')
   }
@@ -307,6 +311,7 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
     hardwareId,
     changeHardware,
     savingHardware,
+    busy: busy && !savingHardware,
     price,
     lacksCredits,
     signInRequired: needsCloud && sessionReady && !authenticated,
@@ -320,10 +325,10 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
     /** What of the backend or the cloud stands in the way. */
     unavailable: jobsError || (catalogUnavailable ? t('common.apiUnavailable') : ''),
     obstacle,
-    canStart: !obstacle && !action.busy && !savingHardware && !lists[mode].loading,
+    canStart: !obstacle && !busy && !savingHardware && !lists[mode].loading,
     isDamaged: datasetCanRepair(dataset),
     confirming: confirming && dataset !== null && hardware !== null && trainSteps !== null,
-    canConfirm: !obstacle && !action.busy && price.ready,
+    canConfirm: !obstacle && !busy && price.ready,
     cancelConfirmation: () => setConfirming(false),
     start,
     startGr00t,
