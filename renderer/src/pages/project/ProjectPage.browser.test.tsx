@@ -104,6 +104,23 @@ test.each([
   expect(changes.filter(([operation]) => operation === 'POST /api/projects')).toHaveLength(1)
 })
 
+test('a project is not created twice because nobody could tell whether it was', async () => {
+  answers['POST /api/projects'] = () => {
+    answers['GET /api/projects'] = nobodyThere
+    return nobodyThere()
+  }
+  answers['POST /api/projects/new/open'] = {}
+  const { changes } = await open()
+  await button('New project').click()
+  await nameField.fill('Bricks')
+  await button('Create & start').click()
+  await expect.element(page.getByRole('alert').first()).toBeVisible()
+  answers['GET /api/projects'] = [...PROJECTS, { project_id: 'new', name: 'Bricks' }]
+  await button('Create & start').click()
+  await expect.poll(() => window.location.hash).toBe('#/workspace')
+  expect(changes.filter(([operation]) => operation === 'POST /api/projects')).toHaveLength(1)
+})
+
 test('a project that was deleted before it could be opened is created anew', async () => {
   answers['POST /api/projects'] = { project_id: 'new' }
   answers['POST /api/projects/new/open'] = nobodyThere

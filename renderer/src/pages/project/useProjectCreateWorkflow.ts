@@ -8,7 +8,7 @@ import { t } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
 import { openProject } from '../../shared/openProject'
 import type { ProjectPurpose } from '../../shared/project'
-import { findProject, projectList, projectRecordId } from '../../shared/projectList'
+import { projectList, projectRecordId } from '../../shared/projectList'
 import { asRecord } from '../../shared/records/record'
 
 const NOTHING_TYPED = { name: '', description: '', purpose: 'ai_training' as ProjectPurpose }
@@ -28,7 +28,7 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
   /** Somebody still looks at the dialog whose answer this is. */
   const awaited = useRef(false)
   // The last try, which may have left a project behind that only needs to be opened.
-  const lastTry = useRef({ name: '', createdId: '', idsBefore: new Set<string>() })
+  const lastTry = useRef({ name: '', createdId: '', idsBefore: new Set<string>(), isRepeated: false })
 
   useEffect(() => {
     // Once is enough: the way back must not ask again.
@@ -43,14 +43,32 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
     if (!name) pushToast(t('projects.modal.name'), 'warning')
     if (!name || action.busy) return
     if (lastTry.current.name !== name) {
-      lastTry.current = { name, createdId: '', idsBefore: new Set(projectList(projects).map(projectRecordId)) }
+      lastTry.current = {
+        name,
+        createdId: '',
+        idsBefore: new Set(projectList(projects).map(projectRecordId)),
+        isRepeated: false,
+      }
     }
     const attempt = lastTry.current
     awaited.current = true
+    const findCreated = (list: unknown) => {
+      const listed = projectList(list).filter((project) => project.name === name)
+      return listed.map(projectRecordId).find((id) => id && !attempt.idsBefore.has(id)) ?? ''
+    }
+    const createProject = async () => {
+      try {
+        return await sendProject(name)
+      } catch (error) {
+        const id = findCreated(await api.getProjects().catch(() => null))
+        if (!id) throw error
+        return id
+      }
+    }
     const created = await action.run(async () => {
-      // It may have been deleted since, and is then created anew.
-      if (attempt.createdId && !findProject(await api.getProjects(), attempt.createdId)) attempt.createdId = ''
-      attempt.createdId ||= await createProject(name, attempt.idsBefore)
+      if (attempt.isRepeated) attempt.createdId = findCreated(await api.getProjects())
+      attempt.isRepeated = true
+      attempt.createdId ||= await createProject()
       if (!awaited.current) return
       await openProject(attempt.createdId)
     })
@@ -66,27 +84,17 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
     leaveTo('#/workspace')
   }
 
-  async function createProject(name: string, idsBefore: ReadonlySet<string>): Promise<string> {
-    const { description, purpose } = values
-    try {
-      const project = await api.createProject({
-        name,
-        description: description.trim(),
-        // Its arms are chosen in its own device setup.
-        robot_model: '',
-        project_type: purpose,
-      })
-      const id = projectRecordId(asRecord(project))
-      if (id) return id
-      throw new Error(t('projects.alert.createdMissingId'))
-    } catch (error) {
-      const listed = projectList(await api.getProjects().catch(() => null))
-      const made = listed
-        .map(asRecord)
-        .find((project) => project.name === name && !idsBefore.has(projectRecordId(project)))
-      if (!made) throw error
-      return projectRecordId(made)
-    }
+  async function sendProject(name: string): Promise<string> {
+    const project = await api.createProject({
+      name,
+      description: values.description.trim(),
+      // Its arms are chosen in its own device setup.
+      robot_model: '',
+      project_type: values.purpose,
+    })
+    const id = projectRecordId(asRecord(project))
+    if (!id) throw new Error(t('projects.alert.createdMissingId'))
+    return id
   }
 
   return {
