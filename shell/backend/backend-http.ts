@@ -5,6 +5,10 @@ import { buffer } from 'node:stream/consumers'
 const DEFAULT_TIMEOUT_MS = 30_000
 const PROBE_TIMEOUT_MS = 2000
 
+/** The page has these codes' texts in the operator's language. */
+const UNAVAILABLE = 1039
+const TIMED_OUT = 1040
+
 export interface BackendAnswer {
   /** A status from 200 to 299. */
   ok: boolean
@@ -47,15 +51,13 @@ function send<Answer>(
   read: (response: IncomingMessage) => Answer | Promise<Answer>,
 ): Promise<Answer> {
   return new Promise((resolve, reject) => {
-    // The page has this name's text in the operator's language.
-    const fail = (error: Error) => reject(Object.assign(error, { errorName: 'system.backend.unavailable', ...error }))
     const request = backendRequest(url, options, (response) => {
       // An answer cut short fails here, so that no caller waits for its end.
-      Promise.resolve(response).then(read).then(resolve, fail)
+      Promise.resolve(response).then(read).then(resolve, reject)
     })
-    request.on('error', fail)
+    request.on('error', reject)
     request.on('timeout', () => {
-      const error = Object.assign(new Error(timeoutMessage), { errorName: 'system.backend.request_timeout' })
+      const error = Object.assign(new Error(timeoutMessage), { code: TIMED_OUT })
       reject(error)
       request.destroy(error)
     })
@@ -63,6 +65,7 @@ function send<Answer>(
   })
 }
 
+/** Its failure carries a code for the page. */
 export function backendFetch(
   url: string,
   {
@@ -88,6 +91,8 @@ export function backendFetch(
       json: async () => (content === '' ? null : JSON.parse(content)),
       text: async () => content,
     }
+  }).catch((error) => {
+    throw Object.assign(error, { code: error.code === TIMED_OUT ? TIMED_OUT : UNAVAILABLE })
   })
 }
 
