@@ -25,16 +25,23 @@ interface Dependencies {
   log: (line: string) => void
 }
 
+const STOP_OR_RELEASE = /^POST .*\/(stop|stop-active|confirm-release)$/
+
 export function createBackendServer({ certificate, store, archives, routes, control, clock, log }: Dependencies) {
   const findRoute = createRouter(
     [...routes, ...(control?.routes ?? [])].map((route) => [route[0], route[1], route] as const),
   )
 
   /** One step of the world at its present time. What has become due is done first, and stays if the step fails. */
-  function step<Value>(work: (world: World, now: number) => Value): Value {
+  function step<Value>(work: (world: World, now: number) => Value, { irrevocable = false } = {}): Value {
     const now = store.read((world) => clock() + world.clockAheadMs)
-    store.transact((world) => settleTasks(world, now, archives))
-    return store.transact((world) => work(world, now))
+    try {
+      store.transact((world) => settleTasks(world, now, archives))
+    } catch (error) {
+      // What has ended leaves its result as soon as the disk has room for it.
+      log(`results could not be saved: ${error}`)
+    }
+    return store.transact((world) => work(world, now), { irrevocable })
   }
 
   /** For answers that go on: a disk that is full must not end them, nor the process with them. */
@@ -86,18 +93,20 @@ export function createBackendServer({ certificate, store, archives, routes, cont
       if (fault && (await answersInstead(fault, response))) return operation
 
       if (bodyKind === 'upload') uploadId = await archives.receive(request)
-      const result = await step((world, now) =>
-        run({
-          world,
-          now,
-          path: found.parameters,
-          query: new URLSearchParams(search),
-          body,
-          archives,
-          origin: `https://${headers.host}`,
-          look,
-          uploadId,
-        }),
+      const result = await step(
+        (world, now) =>
+          run({
+            world,
+            now,
+            path: found.parameters,
+            query: new URLSearchParams(search),
+            body,
+            archives,
+            origin: `https://${headers.host}`,
+            look,
+            uploadId,
+          }),
+        { irrevocable: STOP_OR_RELEASE.test(operation) },
       )
       uploadId = ''
       if (fault?.effect === 'late') await delay(fault.ms)

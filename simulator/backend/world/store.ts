@@ -23,8 +23,7 @@ export function openStore(folder: string, firstWorld: () => World, emptyWorld: (
   let world = known ?? firstWorld()
   mkdirSync(folder, { recursive: true })
 
-  function save() {
-    const text = JSON.stringify(world)
+  function save(text = JSON.stringify(world)) {
     if (text === saved) return
     // Renamed into place, so a crash while writing leaves the old file whole.
     writeFileSync(unfinished, text, { flush: true })
@@ -32,6 +31,8 @@ export function openStore(folder: string, firstWorld: () => World, emptyWorld: (
     saved = text
   }
   save()
+  /** As the last step left it, which a full disk may have kept from being stored. */
+  let accepted = saved
 
   return {
     /** Where a world was put that can't be read any more; null when there was none. */
@@ -39,14 +40,23 @@ export function openStore(folder: string, firstWorld: () => World, emptyWorld: (
     /** When an earlier backend gave its last sign of life here; null when there was none. */
     lastAliveAt,
     giveSignOfLife: () => utimesSync(file, new Date(), new Date()),
-    /** Runs one step to its end: all of it is stored, or none of it has happened. */
-    transact<Result>(step: (world: World) => Result): Result {
+    /**
+     * Runs one step to its end: all of it is stored, or none of it has happened. What is `irrevocable` has happened also
+     * when it cannot be stored: an arm stops although the disk is full.
+     */
+    transact<Result>(step: (world: World) => Result, { irrevocable = false } = {}): Result {
       try {
         const result = step(world)
-        save()
+        const text = JSON.stringify(world)
+        try {
+          save(text)
+        } catch (error) {
+          if (!irrevocable && text !== accepted) throw error
+        }
+        accepted = text
         return result
       } catch (error) {
-        world = JSON.parse(saved)
+        world = JSON.parse(accepted)
         throw error
       }
     },

@@ -41,6 +41,17 @@ test('a change that cannot be stored is reported as failed and has not happened'
   expect(await result('GET /api/projects')).toEqual(before)
 })
 
+test('an arm can be stopped although nothing can be stored', async () => {
+  const { ask, folder, result } = await startBackend()
+  const plan = { num_episodes: 2, episode_duration_s: 60, rest_duration_s: 5 }
+  const start = { dataset_name: 'Noon', task_text: 'Stack', ...plan }
+  const { recording_id } = await result('POST /api/recordings/start', start)
+  rmSync(folder, { recursive: true })
+  await result(`POST /api/recordings/${recording_id}/stop`, {})
+  expect((await ask('PATCH /api/preferences', { language: 'ja' })).status).toBe(500)
+  expect((await result('GET /api/recordings'))[0]).toMatchObject({ status: 'stopping' })
+})
+
 test('the language counts as chosen from its first change until it is reset', async () => {
   const { ask, result } = await startBackend('first-run')
   expect(await result('GET /api/preferences')).toMatchObject({ language_configured: false })
