@@ -16,6 +16,7 @@ import { Skeleton } from '../../shared/kit/Skeleton'
 import { pushToast, useActionToastFeedback } from '../../shared/kit/toast'
 import { inlineNameConflictMessage } from '../../shared/nameEdit'
 import { asRecord, type JsonObject } from '../../shared/records/record'
+import { useLastingAction } from '../../shared/useLastingAction'
 import { ModelArchiveExportModal } from './ModelArchiveExportModal'
 import { ModelArchiveImportModal } from './ModelArchiveImportModal'
 import { ModelCard } from './ModelCard'
@@ -109,6 +110,7 @@ function ModelGrid({
   // Large models take their time, and nothing else waits for it.
   const deletion = useAsyncAction()
   useActionToastFeedback(deletion.errorNotice, '', { key: 'model-library-deletion-feedback' })
+  const runDeletion = useLastingAction(deletion)
   const [detail, setDetail] = useState<JsonObject | null>(null)
   const [exported, setExported] = useState<JsonObject | null>(null)
   const [deleted, setDeleted] = useState<JsonObject | null>(null)
@@ -153,7 +155,7 @@ function ModelGrid({
   async function confirmDeletion() {
     if (!deleted || deletion.busy) return
     const id = modelRecordId(deleted)
-    const done = await deletion.run(() =>
+    const done = await runDeletion(() =>
       writeOrSee(
         () => api.deleteModel(id),
         async () => !(await findModel(id)),

@@ -7,6 +7,7 @@ import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { pushToast, useActionToastFeedback } from '../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
+import { useLastingAction } from '../../shared/useLastingAction'
 import { modelPolicyType, modelsNewestFirst } from './modelRecord'
 import {
   isObservedTrainingJob,
@@ -65,6 +66,7 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
     null,
   )
   const confirming = confirmation?.action === 'stop' ? stopping : upkeep
+  const runToItsEnd = useLastingAction(confirming)
   const startedHere = useRef(new Map<string, TrainingStartContext>())
   const lastAtWork = useRef<TrainingJobTarget[]>([])
   const reading = useRef(0)
@@ -230,7 +232,7 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
       const seen = await lookFor(confirmation.target)
       return seen === null || Boolean(isStop && seen && !isAtWorkUnstopped(seen, mode))
     }
-    const done = await confirming.run(
+    const done = await runToItsEnd(
       () => writeOrSee(() => OPERATIONS[mode][confirmation.action](id), isDone),
       t(isStop ? 'model.confirm.stopSent' : 'model.confirm.deleted'),
     )

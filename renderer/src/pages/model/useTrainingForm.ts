@@ -9,9 +9,10 @@ import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSettingsVisible'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { usePart } from '../../shared/hooks/usePart'
+import { useShown } from '../../shared/hooks/useShown'
 import { useT } from '../../shared/i18n'
 import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
-import { pushToast } from '../../shared/kit/toast'
+import { pushNoticeToast, pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { modelDatasetId, modelPolicyType } from './modelRecord'
 import {
@@ -65,6 +66,7 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
   const startUnderWay = useStartUnderWay()
   const busy = action.busy || startUnderWay
   const [confirming, setConfirming] = useState(false)
+  const shown = useShown()
 
   const sessionReady = sessionStatus === 'ready'
   const cloudEnabled = sessionReady && authenticated
@@ -231,6 +233,7 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
     const result = await action.runResult(() => whileStarting(request))
     if (!result.ok) {
       const { error } = result
+      if (!shown.current) pushNoticeToast(result.notice)
       if (error instanceof ApiError && (error.code === 1202 || error.errorName === 'account.credits.insufficient')) {
         pushToast(t('model.hardware.insufficientCredits'), 'warning')
         void price.renew()
