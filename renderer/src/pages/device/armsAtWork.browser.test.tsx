@@ -17,6 +17,7 @@ const MOVING = { verification_id: 'v1', status: 'running', phase: 'running' }
 let answers: Parameters<typeof connectBackend>[0]
 
 beforeEach(() => {
+  localStorage.clear() // Each test has a calibration "c1" of its own.
   setLanguage('en')
   window.location.hash = '#/device'
   answers = {

@@ -1,4 +1,4 @@
-import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import { api } from '../../../shared/api'
 import { writeOrFind, writeOrSee } from '../../../shared/api/writeOrFind'
 import { CALIBRATION, taskIsEnding } from '../../../shared/arms/deviceTasks'
@@ -15,6 +15,9 @@ import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { projectRecordId } from '../../../shared/projectList'
 import { asRecord, type JsonObject } from '../../../shared/records/record'
 import type { ArmsWork } from './useArmsWork'
+
+/** The job that has begun to measure the arms: what it leaves undone must be known after a crash as well. */
+const MEASURING_KEY = 'vantorel.robotics.device.measuring'
 
 export type CalibrationMethod = 'auto' | 'manual'
 export type CalibrationWorkflow = ReturnType<typeof useCalibrationWorkflow>
@@ -79,21 +82,21 @@ export function useCalibrationWorkflow({ action, arms, projectId, setup, canRunA
   }
 
   const job = arms.tasks.calibration
-  const measuredId = useRef('')
   const followMeasuring = useEffectEvent(() => {
     const id = calibrationJobId(job)
-    if (!id) return
+    // A setup that was not read yet says nothing.
+    if (!id || !setup.readiness) return
     if (!taskIsEnding(CALIBRATION, job)) {
       // Arms that wait for their first pose are still as they were.
       const isUntouched =
         manualCalibrationAwaitingNext(calibrationMode(job), job.status) && calibrationStepIndex(job) === 0
-      if (isUntouched || measuredId.current === id) return
-      measuredId.current = id
+      if (isUntouched || localStorage.getItem(MEASURING_KEY) === id) return
+      localStorage.setItem(MEASURING_KEY, id)
       // A trial from before says nothing of arms that are measured anew.
       arms.motion.keep(null)
-    } else if (measuredId.current === id && calibrationIsTerminal(job)) {
-      measuredId.current = ''
-      if (!calibrationIsCompleted(job) && deviceSetupReadiness(setup).calibration) void giveUpSaved()
+    } else if (localStorage.getItem(MEASURING_KEY) === id && calibrationIsTerminal(job)) {
+      localStorage.removeItem(MEASURING_KEY)
+      if (!calibrationIsCompleted(job) && deviceSetupReadiness(setup).calibration) void giveUpSaved(id)
     }
   })
   // Before the screen shows the end: it must not call arms calibrated that are measured by half.
@@ -101,16 +104,17 @@ export function useCalibrationWorkflow({ action, arms, projectId, setup, canRunA
   useLayoutEffect(() => followMeasuring(), [job])
 
   /** What was saved does not fit arms whose new calibration was cut off. */
-  async function giveUpSaved() {
+  async function giveUpSaved(cutOffId: string) {
     setAgain(true)
-    await action.run(async () => {
+    const isGivenUp = await action.run(async () => {
       // The backend gives up that of the project that is open by now.
       if (projectRecordId(asRecord(await api.getActiveProject())) !== projectId) return
       await writeOrSee(api.invalidateCalibrationSetup, async () => {
         return !deviceSetupReadiness(await api.getSetup()).calibration
       })
-      await arms.refresh()
+      void arms.refresh()
     })
+    if (!isGivenUp) localStorage.setItem(MEASURING_KEY, cutOffId)
   }
 
   return {
