@@ -98,7 +98,18 @@ export function createDataMigrator(context: Context) {
     return { ok: false, code, detail: { ...detail, ...restarted } }
   }
 
-  function switchTo({ staging_root, target_root, source_root, source_root_id, new_root_id }: MoveJournal) {
+  function makeCurrent({ target_root, source_root, source_root_id, new_root_id }: MoveJournal) {
+    const move = { sourceRoot: source_root, destinationRoot: target_root, rootId: new_root_id }
+    recordZoneMigration(files.manifestPath, move)
+    writeDataLocation(files.locationPath, {
+      dataRoot: target_root,
+      rootId: new_root_id,
+      pendingCleanup: { data_root: source_root, root_id: source_root_id },
+    })
+  }
+
+  function switchTo(journal: MoveJournal) {
+    const { staging_root, target_root, new_root_id } = journal
     writeMarker(staging_root, new_root_id)
     // Only an empty folder can be removed this way; one that has been filled meanwhile stops the move.
     if (existsSync(target_root)) rmdirSync(target_root)
@@ -107,13 +118,7 @@ export function createDataMigrator(context: Context) {
       delayMs: 100,
       refused: (attempt, code) => log(`rename refused attempt=${attempt} code=${code}`),
     })
-    const move = { sourceRoot: source_root, destinationRoot: target_root, rootId: new_root_id }
-    recordZoneMigration(files.manifestPath, move)
-    writeDataLocation(files.locationPath, {
-      dataRoot: target_root,
-      rootId: new_root_id,
-      pendingCleanup: { data_root: source_root, root_id: source_root_id },
-    })
+    makeCurrent(journal)
   }
 
   /** Null when the move is over, or why the index could not be rebuilt. */
@@ -243,7 +248,14 @@ export function createDataMigrator(context: Context) {
     resume: (journal: MoveJournal, onProgress: Progress = () => {}) =>
       alone(() => finish(journal, reporter(onProgress))),
     /** Takes back a move that had come into force, because no backend starts on the new folder. */
-    rollbackAfterFailedResume: restartOnOldRoot,
+    async rollbackAfterFailedResume(journal: MoveJournal, reason: string) {
+      const restarted = await restartOnOldRoot(journal, reason)
+      if (restarted.backendReady || !journal.in_use) return
+      log(`no backend starts on the old folder either, so the new one stays migration=${journal.migration_id}`)
+      writeJournal(files.journalPath, journal)
+      makeCurrent(journal)
+      context.applyDataRoot(journal.target_root)
+    },
   }
 }
 

@@ -25,7 +25,10 @@ type Rebuilt = { ok: true } | { ok: false; error: string }
 const rebuilt = async (): Promise<Rebuilt> => ({ ok: true })
 
 /** One start of the shell's data side on real folders and with the real copying program; only the backend is played. */
-async function start(folder: string, { ready = true, rebuild = rebuilt, answers = {}, dies = false } = {}) {
+async function start(
+  folder: string,
+  { ready = true, rebuild = rebuilt, answers = {}, dies = false, restarts = true } = {},
+) {
   const bases = { appDataRoot: join(folder, 'roaming'), localDataRoot: join(folder, 'local') }
   const storage = openStorage({ layout: resolveStorageLayout(bases), dataLocationManaged: true, env: {} })
   const runtime = createFakeRuntime()
@@ -57,7 +60,7 @@ async function start(folder: string, { ready = true, rebuild = rebuilt, answers 
     stopBackend: async () => {},
     async startBackend() {
       backendRoots.push(storage.layout.dataRoot)
-      return { ready: true, error: null }
+      return { ready: restarts, error: null }
     },
     rebuildIndex: rebuild,
     moveEnded: () => {},
@@ -245,6 +248,9 @@ test('where no backend starts any more, the operator can go back to the old fold
   const { folder, old, moved } = await interruptedAfterSwitch()
   await start(folder, { dies: true })
   writeFileSync(join(moved, 'datasets/made-since'), 'new')
+  const broken = await start(folder, { ready: false, restarts: false, answers: { messageBox: [1] } })
+  await vi.waitFor(() => expect(broken.log.join()).toContain('new one stays'))
+  expect([broken.root(), broken.record().data_root]).toEqual([moved, moved])
   const back = await start(folder, { ready: false, answers: { messageBox: [1] } })
   await vi.waitFor(() => expect(back.backendRoots).toEqual([old]))
   const last = await start(folder)
