@@ -212,18 +212,19 @@ test('the saved calibration is given up only once the arms are measured anew, an
   answers['GET /api/calibration/c1'] = waiting
   answers['POST /api/calibration/c1/stop'] = STOPPED
   const { changes } = await open()
-  const calibrateAgain = async () => {
-    await button('Recalibrate').click()
+  const start = async () => {
     await page.getByRole('checkbox').click()
     await button('Start calibration').click()
   }
   await button(/Calibration/).click()
-  await calibrateAgain()
-  await shows('Calibration complete')
+  await button('Recalibrate').click()
+  await start()
+  await expect.element(page.getByText(/Could not connect to the serial port/)).toBeVisible()
+  await expect.element(button('Next')).toBeEnabled()
   answers['POST /api/calibration/start'] = waiting
-  await calibrateAgain()
+  await start()
   await button('Stop').click()
-  await shows('Calibration complete')
+  await expect.element(button('Next')).toBeEnabled()
   expect(commands(changes)).not.toContain(giveUp)
 
   answers['POST /api/calibration/start'] = job
@@ -233,12 +234,12 @@ test('the saved calibration is given up only once the arms are measured anew, an
     return job
   }
   answers['POST /api/calibration/c2/stop'] = { ...STOPPED, job_id: 'c2' }
-  await calibrateAgain()
+  await start()
   await button('Confirm and continue').click()
   await shows('Calibrating')
   await button('Stop').click()
   await expect.poll(() => commands(changes).at(-1)).toBe(giveUp)
-  await expect.element(page.getByText('Calibration complete')).not.toBeInTheDocument()
+  await expect.element(button('Next')).toBeDisabled()
 })
 
 test('zero positions that are confirmed after the operator has cancelled do not set the arms in motion', async () => {

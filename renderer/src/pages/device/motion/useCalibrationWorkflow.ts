@@ -1,4 +1,4 @@
-import { useEffectEvent, useLayoutEffect, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { api } from '../../../shared/api'
 import { writeOrFind, writeOrSee } from '../../../shared/api/writeOrFind'
 import { CALIBRATION, taskIsEnding } from '../../../shared/arms/deviceTasks'
@@ -59,7 +59,7 @@ export function useCalibrationWorkflow({ action, arms, projectId, setup, canRunA
       if (calibrationJobId(job)) onStart(job)
     })
     // Who starts once more has to look once more.
-    prepareAgain(false)
+    setStopsConfirmed(false)
   }
 
   /** The operator has done what the job waited for. */
@@ -82,10 +82,13 @@ export function useCalibrationWorkflow({ action, arms, projectId, setup, canRunA
   }
 
   const job = arms.tasks.calibration
+  const seenAtWork = useRef('')
   const followMeasuring = useEffectEvent(() => {
     const id = calibrationJobId(job)
     // A setup that was not read yet says nothing.
     if (!id || !setup.readiness) return
+    if (seenAtWork.current === id && calibrationIsCompleted(job)) setAgain(false)
+    seenAtWork.current = calibrationIsTerminal(job) ? '' : id
     if (!taskIsEnding(CALIBRATION, job)) {
       // Arms that wait for their first pose are still as they were.
       const isUntouched =
