@@ -171,6 +171,9 @@ test('what an earlier run still has in the cloud can be given back, also when th
   }
   await open()
   await button('Run locally').click()
+  await expect.element(page.getByText(/still has a machine in the cloud/)).toBeVisible()
+  // It would move the arm for a run that nobody sees.
+  await expect.element(button('Reconnect')).not.toBeInTheDocument()
   await button('Stop').click()
   await expect.element(page.getByText('Stop sent')).toBeVisible()
   await expect.element(button('Stop')).not.toBeInTheDocument()

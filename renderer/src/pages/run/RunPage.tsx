@@ -14,7 +14,7 @@ import { isSoftwareDeviceSetup } from '../../shared/device/setup'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { Button, DeliberateButton } from '../../shared/kit/Button'
-import { ErrorNotice } from '../../shared/kit/layout'
+import { ErrorNotice, Notice } from '../../shared/kit/layout'
 import { dismissToast, pushErrorToast, pushToast, useActionToastFeedback } from '../../shared/kit/toast'
 import { NoActiveProject, useIsWithoutProject } from '../../shared/NoActiveProject'
 import type { JsonObject } from '../../shared/records/record'
@@ -165,13 +165,11 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
     t,
   )
   const takesTask = runStatus(active) === 'running' && runPolicyUsesLanguage(active)
-  const isLeft = (run: JsonObject | null) => runSupportsReconnect(run) && !marks.isStopped(run)
-  // A place in the cloud costs until it is given back, also when other runs have followed.
-  const leftover = atWork
-    ? null
-    : isLeft(detailRun)
-      ? detailRun
-      : (runs?.find((run) => isLeft(run) && isInCloud(run) && isReconnectable(run)) ?? null)
+  const isLeft = (run: JsonObject | null) => !atWork && runSupportsReconnect(run) && !marks.isStopped(run)
+  const interrupted = isLeft(detailRun) ? detailRun : null
+  // A machine in the cloud costs until it is given back, also when other runs have followed.
+  const rented = [detailRun, ...(runs ?? [])].find((run) => run && isLeft(run) && hasCloudMachine(run)) ?? null
+  const leftover = rented ?? interrupted
   // What a run may have left behind comes before the question whose it is.
   if (isWithoutProject && runs && !offersStop && !atWork && !leftover) return <NoActiveProject />
   const offersStart = parts.models.value.length > 0 && !configuration.signInRequired
@@ -211,6 +209,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
               <>
                 {offersStart && <small>{t('run.safety.lead')}</small>}
                 <footer className="run-commands">
+                  {rented && <Notice tone="warning">{t('run.leftInCloud')}</Notice>}
                   {offersStart && (
                     <Button
                       variant="primary"
@@ -221,12 +220,12 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
                       {t(START_TEXTS[draft.mode === 'cloud' ? 'cloud' : draft.purpose])}
                     </Button>
                   )}
-                  {leftover && isReconnectable(leftover) && (
+                  {interrupted && (!isInCloud(interrupted) || interrupted === rented) && (
                     <DeliberateButton
                       variant="secondary"
                       icon={<RotateCcw aria-hidden />}
                       disabled={action.busy}
-                      onClick={() => reconnect(runId(leftover))}
+                      onClick={() => reconnect(runId(interrupted))}
                     >
                       {t('run.reconnect')}
                     </DeliberateButton>
@@ -305,11 +304,9 @@ const START_TEXTS = {
 
 const isInCloud = (run: JsonObject) => runInferenceMode(runBackendValue(run)) === 'cloud'
 
-/** A run in the cloud can only be taken up again while its place there exists. */
-function isReconnectable(run: JsonObject): boolean {
-  const deployment = text(run, 'inference_deployment_status', 'inferenceDeploymentStatus')
-  return !isInCloud(run) || deployment.toUpperCase() === 'RUNNING'
-}
+/** A run in the cloud can only be taken up again while its machine is there. */
+const hasCloudMachine = (run: JsonObject) =>
+  isInCloud(run) && text(run, 'inference_deployment_status', 'inferenceDeploymentStatus').toUpperCase() === 'RUNNING'
 
 /** Told for a moment: the run shows the new instruction only with its next action. */
 function useTaskNotice() {

@@ -146,6 +146,7 @@ export const run = {
   'run.preview.side': 'Side Camera',
   'run.preview.transport': 'Transport',
   'run.preview.wrist': 'Gripper Camera',
+  'run.leftInCloud': 'An interrupted run still has a machine in the cloud. It costs credits until you stop it.',
   'run.reconnect': 'Reconnect',
   'run.rsMotion.default': 'Product default',
   'run.rsMotion.disabled': 'Disable cap',

@@ -147,6 +147,8 @@ export const run = {
   'run.preview.side': 'Caméra latérale',
   'run.preview.transport': 'Transport',
   'run.preview.wrist': 'Caméra de pince',
+  'run.leftInCloud':
+    'Une exécution interrompue occupe encore une machine dans le cloud. Elle coûte des crédits jusqu’à son arrêt.',
   'run.reconnect': 'Reconnecter',
   'run.rsMotion.default': 'Valeur par défaut',
   'run.rsMotion.disabled': 'Désactiver la limite',

@@ -144,6 +144,7 @@ export const run = {
   'run.preview.side': 'サイドカメラ',
   'run.preview.transport': '転送方式',
   'run.preview.wrist': 'グリッパーカメラ',
+  'run.leftInCloud': '中断された実行がクラウドのマシンをまだ使用しています。停止するまでクレジットがかかります。',
   'run.reconnect': '再接続',
   'run.rsMotion.default': '製品の既定値',
   'run.rsMotion.disabled': '上限を無効にする',

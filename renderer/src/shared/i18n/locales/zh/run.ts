@@ -128,6 +128,7 @@ export const run = {
   'run.preview.side': '侧面摄像头',
   'run.preview.transport': '传输方式',
   'run.preview.wrist': '夹爪摄像头',
+  'run.leftInCloud': '中断的运行仍占用一台云端机器，停止之前会持续消耗积分。',
   'run.reconnect': '重新连接',
   'run.rsMotion.default': '产品默认值',
   'run.rsMotion.disabled': '不设上限',
