@@ -30,8 +30,8 @@ function useCloudAccountState() {
   const [logoutOpen, setLogoutOpen] = useState(false)
   const [logoutBusy, setLogoutBusy] = useState(false)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a question about one account is not answered for the next.
   useEffect(() => {
-    if (account) return
     setAccountMenuOpen(false)
     setLogoutOpen(false)
   }, [account])
