@@ -503,6 +503,28 @@ test('services elsewhere that do not answer leave connections for the arms', asy
   await vi.waitFor(() => expect(happened).toContain('GET /api/account/usage'))
 })
 
+test('however many reads hang, a few connections stay free, and a read that gave its own up comes to its turn', async () => {
+  vi.useFakeTimers()
+  let open = 0
+  const { requestJson, happened } = await loadPage((_, nth) =>
+    nth === 1 ? new Promise<never>(() => {}) : success('here'),
+  )
+  const send = withAbort(fetch)
+  vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) => {
+    open++
+    return send(...request).finally(() => open--)
+  })
+  const limits = [30_000, 30_000, 10_000, 10_000, 10_000]
+  const reads = limits.map((limitMs, index) => outcomeOf(requestJson(`/api/${index}`, { limitMs })))
+  await vi.advanceTimersByTimeAsync(1600)
+  expect(open).toBe(3)
+  expect(happened).toHaveLength(5)
+  await vi.advanceTimersByTimeAsync(8500)
+  const [here, late] = [{ result: 'here' }, { code: 1040 }]
+  expect(await Promise.all(reads)).toMatchObject([here, here, late, late, late])
+  expect(vi.getTimerCount()).toBe(0)
+})
+
 /** As a browser does: an aborted request ends at once. */
 function withAbort(send: typeof fetch): typeof fetch {
   return (url, init) =>

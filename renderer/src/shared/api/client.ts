@@ -159,17 +159,43 @@ async function sendInTurn(path: string, options: RequestOptions) {
   }
 }
 
-/** Gives its connection up to a stop, and is then sent again; a stop that is repeated gives it no new time. */
+/** A read without an answer by then may hang. */
+const SLOW_MS = 1500
+/** Two more connections go to the pictures of the cameras, and the last one tells how the arms are. */
+const SLOW_READS_AT_ONCE = 3
+/** What looks at moving arms has less time, and what scans devices has more: neither is ever sent again for others. */
+const CAN_GIVE_WAY_MS = { least: 10_000, most: READ_LIMIT_MS }
+/** Each with its way to give its connection up, the slowest first. */
+const slowReads = new Set<AbortController>()
+
+/**
+ * Gives its connection up to a stop, or to other reads when too many hang, and is then sent again. That gives it no new
+ * time.
+ */
 async function yieldingRead(path: string, options: RequestOptions, end: number) {
+  const { limitMs = READ_LIMIT_MS } = options
+  const canGiveWay = limitMs >= CAN_GIVE_WAY_MS.least && limitMs <= CAN_GIVE_WAY_MS.most
   for (;;) {
-    const { signal } = readsUnderWay
+    const place = new AbortController()
+    const signal = AbortSignal.any([readsUnderWay.signal, place.signal])
+    const slow = canGiveWay ? setTimeout(() => becomeSlow(place), SLOW_MS) : undefined
     try {
       return await performJsonRequest(path, { ...options, signal, limitMs: end - Date.now() })
     } catch (error) {
       if (!signal.aborted) throw error
-      await delay(MAKE_WAY_MS)
+    } finally {
+      clearTimeout(slow)
+      slowReads.delete(place)
     }
+    if (!place.signal.aborted) await delay(MAKE_WAY_MS)
+    while (place.signal.aborted && slowReads.size >= SLOW_READS_AT_ONCE && Date.now() < end) await delay(TURN_MS)
   }
+}
+
+function becomeSlow(place: AbortController) {
+  slowReads.add(place)
+  const [slowest] = slowReads
+  if (slowReads.size > SLOW_READS_AT_ONCE) slowest!.abort()
 }
 
 async function rebuildIndex() {
