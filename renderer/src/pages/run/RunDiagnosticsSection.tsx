@@ -65,42 +65,18 @@ export function RunDiagnosticsSection({ run }: { run: JsonObject }) {
         <RunConnectionLine run={run} />
         <code>{meta}</code>
         <div className="button-row">
-          <Button
-            variant="secondary"
-            compact
-            disabled={action.busy}
-            icon={<Download aria-hidden />}
-            onClick={exportRunLogs}
-          >
+          <Button variant="secondary" compact icon={<Download aria-hidden />} onClick={exportRunLogs}>
             {t('run.detail.localLogsExport')}
           </Button>
           {deploymentId && (
             <>
-              <Button
-                variant="secondary"
-                compact
-                disabled={action.busy}
-                icon={<Eye aria-hidden />}
-                onClick={inspectDeployment}
-              >
+              <Button variant="secondary" compact icon={<Eye aria-hidden />} onClick={inspectDeployment}>
                 {t('run.detail.deploymentDetail')}
               </Button>
-              <Button
-                variant="secondary"
-                compact
-                disabled={action.busy}
-                icon={<Eye aria-hidden />}
-                onClick={inspectDeploymentLogs}
-              >
+              <Button variant="secondary" compact icon={<Eye aria-hidden />} onClick={inspectDeploymentLogs}>
                 {t('run.detail.deploymentLogs')}
               </Button>
-              <Button
-                variant="secondary"
-                compact
-                disabled={action.busy}
-                icon={<Download aria-hidden />}
-                onClick={exportDeploymentLogs}
-              >
+              <Button variant="secondary" compact icon={<Download aria-hidden />} onClick={exportDeploymentLogs}>
                 {t('run.detail.deploymentLogsExport')}
               </Button>
             </>

@@ -231,7 +231,11 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
                     </DeliberateButton>
                   )}
                   {leftover && (
-                    <Button variant="danger" onClick={() => action.run(() => work.stopLeftover(runId(leftover)))}>
+                    <Button
+                      variant="danger"
+                      busy={action.busy}
+                      onClick={() => action.run(() => work.stopLeftover(runId(leftover)))}
+                    >
                       {t('run.stop')}
                     </Button>
                   )}

@@ -39,7 +39,7 @@ export function useRunWork(marks: StoppedRunMarks) {
   /** Ends what is left of a run that no longer has the arm, such as its place in the cloud. */
   async function stopLeftover(id: string) {
     await writeOrSee(
-      () => news.command(() => settleTaskStop(() => api.stopRun(id))),
+      () => news.command(() => settleTaskStop(() => api.stopLeftoverRun(id))),
       async () => {
         await news.look()
         return !news.state().failure && !runSupportsReconnect(news.find(id))

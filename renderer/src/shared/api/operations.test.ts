@@ -228,6 +228,7 @@ const requests: { [Name in Operation]: Request<Name> } = {
   startRun: 'POST /api/runs record',
   startLocalRun: 'POST /api/runs/local record',
   stopRun: 'POST /api/runs/{id}/stop {}',
+  stopLeftoverRun: 'POST /api/runs/{id}/stop {}',
   updateRunTask: ['PATCH /api/runs/{id}/task', [ID, 'Fold'], { task_text: 'Fold' }],
   reconnectRun: 'POST /api/runs/{id}/reconnect {}',
   confirmReleaseRun: 'POST /api/runs/{id}/confirm-release {}',
