@@ -1,6 +1,6 @@
 import { api } from '../../shared/api'
 import { usePart } from '../../shared/hooks/usePart'
-import { type Resource, useResource } from '../../shared/hooks/useResource'
+import { useResource } from '../../shared/hooks/useResource'
 import { useReturnToWindow } from '../../shared/hooks/useReturnToWindow'
 import { asRecord } from '../../shared/records/record'
 
@@ -8,19 +8,20 @@ import { asRecord } from '../../shared/records/record'
 export function useOverviewResources() {
   const projects = usePart('projects', api.getProjects, asAnswered)
   const activeProject = usePart('activeProject', api.getActiveProject, asRecord)
-  const setup = useResource(api.getSetup, [])
+  const setup = usePart('setup', api.getSetup, asRecord)
+  // Refused to whoever is not signed in, and then not asked for again and again.
   const account = useResource(api.getAccount, [])
   useReturnToWindow(() => void account.reload({ silent: true }))
-  const workflowStatus = useResource(api.getGlobalWorkflowStatus, [])
+  const workflowStatus = usePart('workflowStatus', api.getGlobalWorkflowStatus, asAnswered)
   return {
     projects,
     activeProject,
     resources: {
       projects: projects.value,
       activeProject: activeProject.value,
-      setup: setup.data,
-      account: settledValue(account),
-      workflowStatus: settledValue(workflowStatus),
+      setup: setup.value,
+      account: settledValue(account.status === 'idle' || account.status === 'loading', account.data),
+      workflowStatus: settledValue(workflowStatus.loading, workflowStatus.value),
     },
   }
 }
@@ -28,5 +29,4 @@ export function useOverviewResources() {
 const asAnswered = (answer: unknown) => answer
 
 /** Undefined while it is being read, null when it could not be. */
-const settledValue = ({ status, data }: Resource<unknown>) =>
-  status === 'idle' || status === 'loading' ? undefined : data
+const settledValue = (loading: boolean, value: unknown) => (loading ? undefined : (value ?? null))
