@@ -56,9 +56,9 @@ export function createApplicationLife(windows: () => readonly LivingWindow[], en
     /** How often a quit was asked for, granted or not. */
     quitRequests: () => quitRequests,
 
-    quit() {
+    quit({ certain = false } = {}) {
       quitRequests += 1
-      if (quitting || !allowedByListeners(events, 'before-quit')) return
+      if (quitting || !allowedByListeners(events, 'before-quit', { certain })) return
       quitting = true
       void closeAndEnd()
     },

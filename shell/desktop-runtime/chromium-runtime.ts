@@ -57,11 +57,7 @@ export function createChromiumRuntime({ applicationFolder }: ChromiumRuntimeOpti
   let lastHold = 0
   const holds = new Set<number>()
 
-  // The first quit may be refused, to warn whoever pressed a key by mistake. A signal or an answered box is no mistake.
-  function quitForCertain() {
-    life.quit()
-    life.quit()
-  }
+  const quitForCertain = () => life.quit({ certain: true })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quitForCertain)
 
   process.on('exit', () => {

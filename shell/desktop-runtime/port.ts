@@ -21,7 +21,7 @@ export interface DesktopRuntime {
   quit(): void
   /** Only marks: takes effect when the process has ended. Null takes it back. */
   relaunch(args?: readonly string[] | null): void
-  on(event: 'before-quit', listener: (event: Preventable) => void): void
+  on(event: 'before-quit', listener: (event: QuitRequest) => void): void
   on(event: 'will-quit' | 'window-all-closed' | 'resume', listener: () => void): void
   on(event: 'quit', listener: (exitCode: number) => void): void
 
@@ -42,6 +42,11 @@ export interface DesktopRuntime {
 
 export interface Preventable {
   prevent(): void
+}
+
+export interface QuitRequest extends Preventable {
+  /** A signal of the system or an answered question, so nobody has pressed a key by mistake. */
+  readonly certain: boolean
 }
 
 export interface CloseRequest extends Preventable {

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import type { CloseRequest, Preventable, ShellWindow } from '../desktop-runtime/port'
+import type { CloseRequest, Preventable, QuitRequest, ShellWindow } from '../desktop-runtime/port'
 import { traceOf } from '../system/error-text'
 import type { QuitGuardService } from './quit-guard'
 
@@ -74,14 +74,14 @@ export function createShutdownChain(dependencies: Dependencies) {
       quitting = true
     },
 
-    handleBeforeQuit(event: Preventable) {
+    handleBeforeQuit(event: QuitRequest) {
       log('app before-quit event')
       if (stage === 'complete') return
       if (stage === 'stopping') {
         event.prevent()
         return
       }
-      if (dependencies.blockedByDataMove(event) || !quitGuard.allowsQuit(event)) {
+      if (dependencies.blockedByDataMove(event) || !(event.certain || quitGuard.allowsQuit(event))) {
         // Whoever was refused a restart may want to quit for good later.
         dependencies.cancelRelaunch()
         return
