@@ -89,7 +89,8 @@ export function DeviceCameraStep({
         errorMessage={cameraScan.error}
         disconnected={cameraScan.scan.disconnected.length > 0}
         finishes={exit.finishes}
-        blockedReason={busy ? t('common.loading') : blocker ? t(blocker) : ''}
+        // Who goes on does not need the scan.
+        blockedReason={isSetupBusy ? t('common.loading') : blocker ? t(blocker) : ''}
         footerAccessory={footerAccessory}
         actions={{
           onBack,
