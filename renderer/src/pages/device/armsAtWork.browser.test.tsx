@@ -29,6 +29,7 @@ beforeEach(() => {
     'GET /api/setup/verify-motion/active': {},
     'GET /api/setup/verify-motion/latest': {},
     'GET /api/setup/session-zero/active': null,
+    'POST /api/setup/calibration/invalidate': {},
     'GET /api/setup/gravity-compensation/active': null,
   }
 })
@@ -364,7 +365,7 @@ test('a setup that cannot be read still stops the arms, and tells what was stopp
   await render(<DevicePage />)
   await button('Stop').click()
   await shows('Teleop ended')
-  answers['POST /api/setup/verify-motion/stop-active'] = refusal(4201)
+  answers['POST /api/setup/verify-motion/stop-active'] = { performed: false, session: null }
   answers['GET /api/setup/session-zero/active'] = { session_zero_id: 'z1', status: 'waiting_confirmation' }
   answers['POST /api/setup/session-zero/z1/stop'] = { session_zero_id: 'z1', status: 'stopped' }
   await button('Stop').click()
@@ -423,7 +424,10 @@ test('a stop that leaves the arm held does not look like its end, and is followe
   for (const read of unreadable) answers[read] = refusal(1000)
   answers['POST /api/calibration/stop-active'] = refusal(4401)
   answers['POST /api/setup/gravity-compensation/stop-active'] = refusal(4302)
-  answers['POST /api/setup/verify-motion/stop-active'] = { ...MOVING, status: 'damped_hold' }
+  answers['POST /api/setup/verify-motion/stop-active'] = {
+    performed: true,
+    session: { ...MOVING, status: 'damped_hold' },
+  }
   answers['GET /api/setup/verify-motion/v1'] = { ...MOVING, status: 'damped_hold' }
   connectBackend(answers)
   await render(<DevicePage />)

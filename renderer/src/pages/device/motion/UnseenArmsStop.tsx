@@ -22,6 +22,7 @@ import { StopButton } from '../../../shared/arms/StopButton'
 import { sessionZeroId, sessionZeroIsTerminal } from '../../../shared/device/workflowRecords'
 import { useSilentObservation } from '../../../shared/hooks/useSilentObservation'
 import { useT } from '../../../shared/i18n'
+import { asRecord } from '../../../shared/records/record'
 
 const WORK = [
   {
@@ -85,9 +86,9 @@ export function UnseenArmsStop({ onArmsAtWork }: UnseenArmsStopProps) {
       WORK.map(async ({ task, stop, look, hasArms, stoppedKey }) => {
         const isEnding = async () => !(await hasArms()) || taskIsEnding(task, taskRecord(task, await look()))
         const answer = await insistOnStop(`unseen ${stoppedKey}`, stop, isEnding)
-        if (answer === null) return
+        if (answer === null || asRecord(answer).performed === false) return
         // At once: another stop may wait long for its answer.
-        const outcome = t(isDampedHoldRuntime(answer) ? 'status.dampedHold' : stoppedKey)
+        const outcome = t(isDampedHoldRuntime(taskRecord(task, answer)) ? 'status.dampedHold' : stoppedKey)
         setOutcomes((told) => (told.includes(outcome) ? told : [...told, outcome]))
       }),
     )
