@@ -1,6 +1,5 @@
 import { api } from '../../shared/api'
-import { usePart } from '../../shared/hooks/usePart'
-import { useResource } from '../../shared/hooks/useResource'
+import { type Part, usePart } from '../../shared/hooks/usePart'
 import { useReturnToWindow } from '../../shared/hooks/useReturnToWindow'
 import { asRecord } from '../../shared/records/record'
 
@@ -9,9 +8,8 @@ export function useOverviewResources() {
   const projects = usePart('projects', api.getProjects, asAnswered)
   const activeProject = usePart('activeProject', api.getActiveProject, asRecord)
   const setup = usePart('setup', api.getSetup, asRecord)
-  // Refused to whoever is not signed in, and then not asked for again and again.
-  const account = useResource(api.getAccount, [])
-  useReturnToWindow(() => void account.reload({ silent: true }))
+  const account = usePart('account', api.getAccount, asAnswered)
+  useReturnToWindow(() => void account.reload())
   const workflowStatus = usePart('workflowStatus', api.getGlobalWorkflowStatus, asAnswered)
   return {
     projects,
@@ -20,8 +18,8 @@ export function useOverviewResources() {
       projects: projects.value,
       activeProject: activeProject.value,
       setup: setup.value,
-      account: settledValue(account.status === 'idle' || account.status === 'loading', account.data),
-      workflowStatus: settledValue(workflowStatus.loading, workflowStatus.value),
+      account: settledValue(account),
+      workflowStatus: settledValue(workflowStatus),
     },
   }
 }
@@ -29,4 +27,4 @@ export function useOverviewResources() {
 const asAnswered = (answer: unknown) => answer
 
 /** Undefined while it is being read, null when it could not be. */
-const settledValue = (loading: boolean, value: unknown) => (loading ? undefined : (value ?? null))
+const settledValue = ({ loading, value }: Part<unknown>) => (loading ? undefined : (value ?? null))

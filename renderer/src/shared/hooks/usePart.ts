@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState } from 'react'
+import { ApiError } from '../api'
 import { hasResourceWarning, loadOptionalResources } from '../api/tolerant'
 import { type ResourceReloadResult, useResource } from './useResource'
 import { useSilentObservation } from './useSilentObservation'
@@ -24,7 +25,10 @@ export interface Part<Value> extends Reading<Value> {
   reload: () => Promise<ResourceReloadResult<Reading<Value>>>
 }
 
-/** Reads a part of a screen's data, and reads it again by itself as long as it is not whole. */
+/**
+ * Reads a part of a screen's data, and reads it again by itself as long as it is not whole; what needs a signed-in account
+ * is not refused again and again.
+ */
 export function usePart<Value>(
   name: string,
   load: () => Promise<unknown>,
@@ -35,15 +39,21 @@ export function usePart<Value>(
   const last = useRef({ subject: '', ...nothing })
   const subject = JSON.stringify(inputs)
   const { status, data, reload } = useResource(async () => {
-    const { [name]: answer, warnings } = await loadOptionalResources({ [name]: load }, { [name]: UNREAD })
+    let needsAccount = false
+    const attempt = () =>
+      load().catch((error: unknown) => {
+        needsAccount = error instanceof ApiError && error.status === 401
+        throw error
+      })
+    const { [name]: answer, warnings } = await loadOptionalResources({ [name]: attempt }, { [name]: UNREAD })
     const missing = hasResourceWarning(warnings, name)
     if (answer !== UNREAD) last.current = { subject, value: read(answer), known: !missing }
     // What cannot be read again has not gone, as long as it is about the same.
     const { value, known } = last.current.subject === subject ? last.current : nothing
-    return { value, known, missing, warning: warnings[0]?.message ?? '' }
+    return { value, known, missing, warning: warnings[0]?.message ?? '', needsAccount }
   }, inputs)
   const reloadSilently = useCallback(() => reload({ silent: true }), [reload])
-  const reading = data ?? { ...nothing, missing: false, warning: '' }
-  useSilentObservation(reading.warning !== '', REREAD_MS, reloadSilently)
+  const { needsAccount, ...reading } = data ?? { ...nothing, missing: false, warning: '', needsAccount: false }
+  useSilentObservation(reading.warning !== '' && !needsAccount, REREAD_MS, reloadSilently)
   return { ...reading, loading: status !== 'ready', reload: reloadSilently }
 }
