@@ -144,8 +144,14 @@ test('a packaged application starts the release it came with, updates itself and
   expect(shownPage(updated)).toBe('2.0.0')
   await isReady(updated)
   expect(updated.log()).toContain(`Product Release activation startup accepted digest=${second}`)
-  expect(await ask(updated, 'rollbackProductUpdate')).toMatchObject({ active_release: first, restarting: true })
-  await updated.hasEnded()
+  await quit(updated)
+
+  writeFileSync(application.place('local/Vantorel Robotics/state/packaged-product-baseline.json'), '{')
+  const damaged = await application.start()
+  expect(shownPage(damaged)).toBe('2.0.0')
+  await isReady(damaged)
+  expect(await ask(damaged, 'rollbackProductUpdate')).toMatchObject({ active_release: first, restarting: true })
+  await damaged.hasEnded()
 
   const back = await application.start()
   expect(shownPage(back)).toBe('1.0.0')

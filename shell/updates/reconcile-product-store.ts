@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { resolveProductRelease } from '../installation/product-store'
 import { pruneProductRuntimePreparationMarkers } from '../python/product-runtime-preparation'
 import { consumeProductActivationStartupMarker } from './product-activation-marker'
@@ -21,6 +22,22 @@ function retainedRuntimes(storeRoot: string): string[] {
   })
 }
 
+/** Whether the store has had this baseline, so that a lost marker takes nobody back to it from a newer release. */
+function holdsBaseline(storeRoot: string, baselineIdentity: string): boolean {
+  const releases = join(storeRoot, 'releases')
+  try {
+    return readdirSync(releases)
+      .map((digest) => join(releases, digest))
+      .some(
+        (release) =>
+          existsSync(join(release, 'release.json')) &&
+          packagedProductBaselineIdentity({ baselineRoot: release }) === baselineIdentity,
+      )
+  } catch {
+    return false // Importing it once more is always possible.
+  }
+}
+
 /** Makes sure that a packaged application has a release to run. Its failure is for the recovery page. */
 export async function reconcileProductStoreBeforeStartup({
   installation,
@@ -38,7 +55,12 @@ export async function reconcileProductStoreBeforeStartup({
   const service = installation.productUpdateService(signal)
   const { active_release } = await service.status()
   const baselineIdentity = packagedProductBaselineIdentity({ baselineRoot })
-  const imported = readPackagedProductBaselineIdentity({ stateRoot })
+  const { storeRoot } = installation.updater()
+  let imported = readPackagedProductBaselineIdentity({ stateRoot })
+  if (!imported && holdsBaseline(storeRoot, baselineIdentity)) {
+    imported = baselineIdentity
+    writePackagedProductBaselineIdentity({ stateRoot, baselineIdentity })
+  }
   const activated = consumeProductActivationStartupMarker({ stateRoot })
 
   if (activated && activated === active_release) {
@@ -51,7 +73,6 @@ export async function reconcileProductStoreBeforeStartup({
     await service.reconcile()
   }
 
-  const { storeRoot } = installation.updater()
   resolveProductRelease({ storeRoot })
   pruneProductRuntimePreparationMarkers({ stateRoot, keepRuntimeDigests: retainedRuntimes(storeRoot) })
 }
