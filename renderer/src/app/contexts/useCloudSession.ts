@@ -68,14 +68,17 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
     change({ identity: NOBODY })
   }
 
-  /** True when the identity is known afterwards, from this read or from something newer. */
-  async function read({ validateRemote }: { validateRemote: boolean }): Promise<boolean> {
+  /**
+   * True when the identity is known afterwards, from this read or from something newer. A silent one takes nothing from
+   * the screens until it is done.
+   */
+  async function read({ validateRemote, silent = false }: { validateRemote: boolean; silent?: boolean }) {
     const number = ++lastRead
-    change({ sessionStatus: 'loading' })
+    if (!silent) change({ sessionStatus: 'loading' })
     const ask = () => api.getCloudMe({ validateRemote: false })
     const readAgainIn = (ms: number) => {
       clearTimeout(validation)
-      validation = setTimeout(() => void read({ validateRemote: true }), ms)
+      validation = setTimeout(() => void read({ validateRemote: true, silent: true }), ms)
     }
     clearTimeout(validation)
     try {
@@ -97,7 +100,7 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
     } catch {
       if (number <= lastOutdated) return true
       if (number === lastRead) {
-        change({ sessionStatus: 'error' })
+        if (!silent) change({ sessionStatus: 'error' })
         readAgainIn(READ_AGAIN_MS)
       }
       return false
