@@ -11,7 +11,7 @@ import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
 import { requestAppNavigation } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { connectBackend } from '../backend.fixture'
+import { connectBackend, refusal } from '../backend.fixture'
 import { ActivityPage } from './ActivityPage'
 
 const IDLE = { machine_state: 'idle', busy: false, active_job: null }
@@ -110,6 +110,22 @@ test('a start without an answer may have arrived: the arm is not called ready be
   await startWaving()
   await expect.element(bar, inTime).toHaveTextContent('Playing「Wave」')
   await expect.element(bar).toHaveTextContent('Rounds completed 2')
+})
+
+test('a start that was refused because somebody else was quicker is not taken for a success', async () => {
+  answers['POST /api/actions/recordings/start'] = () => {
+    runtime = { ...PLAYING, active_job: { ...WAVING, name: 'Wave' } }
+    return refusal(5006, 'busy', 'The arm is busy')()
+  }
+  await open()
+  await expect.element(bar).toHaveTextContent('Arm ready')
+  await button('Record new action').click()
+  await page.getByLabelText('Action name').fill('Pour')
+  await button('Start').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('5006')
+  await expect.element(bar).toHaveTextContent('Playing「Wave」')
+  runtime = IDLE
+  await expect.element(page.getByLabelText('Action name'), inTime).toHaveValue('Pour')
 })
 
 test('a refused start leaves the arm ready', async () => {

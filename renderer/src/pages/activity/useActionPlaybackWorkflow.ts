@@ -26,7 +26,7 @@ export function useActionPlaybackWorkflow(arm: ReturnType<typeof useArmWork>) {
       playback = { mode, duration_limit_s: limit.seconds }
     }
     setActionId('')
-    await arm.start('playback', actionId, () => api.startActionPlayback(actionId, playback))
+    await arm.start('playback', { actionId }, () => api.startActionPlayback(actionId, playback))
   }
 
   return {

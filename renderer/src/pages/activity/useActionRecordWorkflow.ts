@@ -27,7 +27,7 @@ export function useActionRecordWorkflow({ actions, action, arm, reload }: Depend
 
   async function start() {
     setError('')
-    const result = await arm.start('recording', '', () => api.startActionRecording(name.trim()))
+    const result = await arm.start('recording', { name: name.trim() }, () => api.startActionRecording(name.trim()))
     if (result.ok) {
       setTypedName(null)
       setOpen(false)

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ApiError, api } from '../../shared/api'
-import { type ActionJobKind, actionJobIsTerminal, readActionJob } from '../../shared/arms/actionJob'
+import { type ActionJob, type ActionJobKind, actionJobIsTerminal, readActionJob } from '../../shared/arms/actionJob'
 import { readActionRuntime } from '../../shared/arms/actionRuntime'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
@@ -93,18 +93,20 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each look at the runtime is a reason to decide anew.
   useEffect(() => settleStart(), [runtime.observation])
 
+  /** `name` is the one that a new recording gets. */
   async function start(
     kind: ActionJobKind,
-    actionId: string,
+    { actionId = '', name = '' },
     send: () => Promise<unknown>,
   ): Promise<AsyncActionResult> {
+    const isOwn = (job: ActionJob) => (actionId ? job.actionId === actionId : ['', name].includes(job.name))
     latestStart.current = send
     stopWanted.current = false
     setStoppedWork('')
     setIntent({ kind, actionId, settledAt: null, jobId: '' })
     let jobId = ''
     const result = await action.runResult(async () => {
-      const job = readActionJob(await sendStart(send))
+      const job = readActionJob(await sendStart(send, isOwn))
       jobId = job.id
       jobs.follow(kind, job)
     })
@@ -120,12 +122,12 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   }
 
   /** The browser repeats a request whose answer got lost, and the second one is told that the first is at work. */
-  async function sendStart(send: () => Promise<unknown>): Promise<unknown> {
+  async function sendStart(send: () => Promise<unknown>, isOwn: (job: ActionJob) => boolean): Promise<unknown> {
     try {
       return await send()
     } catch (error) {
       const now = await runtime.refresh()
-      if (now?.active) return now.job.record
+      if (now?.active && isOwn(now.job)) return now.job.record
       throw error
     }
   }

@@ -124,6 +124,20 @@ test('a replay whose start got no answer closes the question and shows its stop'
   expect(changes.length).toBe(sent)
 })
 
+test('whoever was refused because another episode is being replayed is told so, and can stop that one', async () => {
+  answers[START] = () => {
+    answers[ACTIVE] = record('running', { episode_index: 1 })
+    answers[LOOK] = record('running', { episode_index: 1, completed_frames: 3, total_frames: 9 })
+    return refusal(7001)()
+  }
+  await open()
+  await button('Replay').click()
+  await button('Confirm and start').click()
+  await expect.element(page.getByText('Episode 2 · 3/9 frames')).toBeVisible()
+  await expect.element(button('Stop replay')).toBeVisible()
+  await expect.element(page.getByRole('alert')).toBeVisible()
+})
+
 test('an answer from before the stop does not bring the replay back', async () => {
   const { answer, give } = later()
   const look = vi.fn(() => answer)

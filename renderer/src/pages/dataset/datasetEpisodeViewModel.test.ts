@@ -103,6 +103,7 @@ describe('the playback', () => {
     { replay: { episode_index: 0, current_frame: 0, completed_frames: 0 }, follows: false },
     { replay: { episode_index: '0', current_frame: 5, completed_frames: 6 }, follows: true },
     { replay: { episode_index: 0, current_frame: 5, completed_frames: 6, status: 'COMPLETED' }, follows: false },
+    { replay: { dataset_id: 'other', episode_index: 0, current_frame: 5, completed_frames: 6 }, follows: false },
   ])('follows the arm of $replay: $follows', ({ replay, follows }) => {
     expect(playbackOf(replay).follow !== null).toBe(follows)
   })

@@ -7,6 +7,7 @@ import {
   datasetPreviewEpisodeFor,
   datasetPreviewSeries,
   datasetPreviewVideos,
+  datasetRecordId,
 } from '../../shared/dataset'
 import type { Translator } from '../../shared/i18n'
 import { firstPresent } from '../../shared/records/record'
@@ -160,8 +161,9 @@ export function buildPlayback({ t, dataset, preview, backendBaseUrl, episode, fr
   const unknown = t('common.unknown')
   const previewEpisode = episode && datasetPreviewEpisodeFor(preview, episode.episode_index)
   const series = datasetPreviewSeries(previewEpisode)
-  const { showStop, episodeIndex, currentFrame, completedFrames, totalFrames, fps } = replay
-  const follows = showStop && episode !== null && episodeIndex === episode.episode_index
+  const { showStop, datasetId, episodeIndex, currentFrame, completedFrames, totalFrames, fps } = replay
+  const isOfDataset = ['', datasetRecordId(dataset)].includes(datasetId)
+  const follows = showStop && isOfDataset && episode !== null && episodeIndex === episode.episode_index
   return {
     videos: datasetPreviewVideos(previewEpisode),
     image: datasetPreviewAssetSrc(cameraPicture(previewEpisode, frameMode), backendBaseUrl),

@@ -12,6 +12,7 @@ export const replayCanStop = (replay: JsonObject | null) =>
 /** What is shown of a replay. */
 export interface DatasetReplayPresentation {
   showStop: boolean
+  datasetId: string
   episodeIndex: number | null
   currentFrame: number | null
   completedFrames: number | null
@@ -23,6 +24,7 @@ export function presentReplay(replay: JsonObject | null, datasetFps: number | nu
   const number = (...keys: string[]) => finiteNumber(firstPresent(replay ?? {}, ...keys))
   return {
     showStop: replayCanStop(replay),
+    datasetId: str(firstPresent(replay ?? {}, 'dataset_id', 'datasetId'), ''),
     episodeIndex: number('episode_index', 'episodeIndex'),
     currentFrame: number('current_frame', 'currentFrame'),
     completedFrames: number('completed_frames', 'completedFrames'),
@@ -47,8 +49,9 @@ export function shownEpisode(
   listed: readonly Episode[],
   selectedKey: string,
 ): Episode | null {
-  const isOfDataset = datasetId !== '' && str(firstPresent(replay ?? {}, 'dataset_id', 'datasetId'), '') === datasetId
-  const replayed = isOfDataset && replayHasArm(replay) ? presentReplay(replay).episodeIndex : null
+  const shown = presentReplay(replay)
+  const isOfDataset = datasetId !== '' && shown.datasetId === datasetId
+  const replayed = isOfDataset && replayHasArm(replay) ? shown.episodeIndex : null
   return (
     episodes.find(({ episode_index }) => episode_index === replayed) ??
     listed.find(({ row_key }) => row_key === selectedKey) ??

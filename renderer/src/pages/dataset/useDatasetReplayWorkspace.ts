@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { ApiError, api, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
+import { ApiError, api, describeApiErrorNotice, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
 import { delay } from '../../shared/api/delay'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
@@ -22,7 +22,7 @@ import { useWindowHolder } from '../../shared/arms/useQuitGuard'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
-import { dismissToast } from '../../shared/kit/toast'
+import { dismissToast, pushErrorToast } from '../../shared/kit/toast'
 import { asRecord } from '../../shared/records/record'
 import {
   DATA_ACTION_ERROR_TOAST_KEY,
@@ -30,7 +30,7 @@ import {
   showActionFailure,
   showActionSuccess,
 } from './dataActionFeedback'
-import { replayCanStop } from './datasetReplay'
+import { presentReplay, replayCanStop } from './datasetReplay'
 import type { Episode } from './dataViewModel'
 import { useFollowedJob } from './useFollowedJob'
 
@@ -133,6 +133,11 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
         const seen = asRecord(await api.getActiveDatasetReplay().catch(() => null))
         if (!replayHasArm(seen)) throw error
         if (stops.current === stopsBefore) keep(seen)
+        const { datasetId: replayedId, episodeIndex } = presentReplay(seen)
+        // Somebody else was quicker, and it is his replay that has the arm.
+        if (replayedId !== datasetId || episodeIndex !== episode.episode_index) {
+          pushErrorToast(describeApiErrorNotice(error), { key: 'data:replay-refused' })
+        }
       }
     })
     if (started) setConfirming(null)
