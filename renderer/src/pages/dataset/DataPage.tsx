@@ -17,7 +17,7 @@ import type { EpisodeView } from './DatasetEpisodeSection'
 import { DatasetHuggingFace } from './DatasetHuggingFaceModal'
 import { DatasetMergeModal } from './DatasetMergeModal'
 import { DatasetReplay } from './DatasetReplay'
-import { showActionFailure, showActionSuccess, useDataAction } from './dataActionFeedback'
+import { showActionSuccess, showReplayUnread, useDataAction } from './dataActionFeedback'
 import { buildDatasetCards, datasetListItems, datasetNameIsTaken } from './dataViewModel'
 import { HubImports } from './HubImports'
 import { readDatasets } from './readDatasets'
@@ -215,7 +215,7 @@ async function loadActiveReplay() {
     return replay === null ? null : asRecord(replay)
   } catch (error) {
     // An arm that may be moving is not passed over in silence.
-    showActionFailure(error)
+    showReplayUnread(error)
     return null
   }
 }

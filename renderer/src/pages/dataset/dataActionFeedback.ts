@@ -18,6 +18,15 @@ export function showActionSuccess(message: string): void {
   pushToast(message)
 }
 
+/** That the arm's replay cannot be looked at is no longer true as soon as it can. */
+const REPLAY_UNREAD_TOAST_KEY = 'data:replay-unread'
+
+export function showReplayUnread(error: unknown): void {
+  pushErrorToast(describeApiErrorNotice(error), { key: REPLAY_UNREAD_TOAST_KEY })
+}
+
+export const dismissReplayUnread = () => dismissToast(REPLAY_UNREAD_TOAST_KEY)
+
 /** The screen's busy action. How it went is told also to an operator who has left the screen meanwhile. */
 export function useDataAction(): AsyncAction {
   const action = useAsyncAction()

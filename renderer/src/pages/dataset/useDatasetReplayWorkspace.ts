@@ -26,9 +26,11 @@ import { dismissToast, pushErrorToast } from '../../shared/kit/toast'
 import { asRecord } from '../../shared/records/record'
 import {
   DATA_ACTION_ERROR_TOAST_KEY,
+  dismissReplayUnread,
   showActionError,
   showActionFailure,
   showActionSuccess,
+  showReplayUnread,
 } from './dataActionFeedback'
 import { presentReplay, replayCanStop } from './datasetReplay'
 import type { Episode } from './dataViewModel'
@@ -67,6 +69,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     followedId: (record) => (replayHasArm(record) ? replayId(record) : ''),
     read: api.getDatasetReplay,
     onSeen(record) {
+      dismissReplayUnread()
       const status = replayStatus(record)
       if (status === 'completed') showActionSuccess(t('data.robotReplay.completed'))
       if (status === 'stopped') showActionSuccess(t('status.stopped'))
@@ -74,8 +77,9 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
       if (!replayHasArm(record)) void refreshDatasetsSilently()
     },
     onFailure(error) {
+      if (!(error instanceof ApiError) || error.code !== REPLAY_GONE_CODE) return showReplayUnread(error)
+      dismissReplayUnread()
       showActionFailure(error)
-      if (!(error instanceof ApiError) || error.code !== REPLAY_GONE_CODE) return
       rememberGoneWork(replayId(latest.current.followed))
       keep(null)
       void refreshDatasetsSilently()
@@ -103,6 +107,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   const look = useCallback(async () => {
     const stopsBefore = stops.current
     const seen = asRecord(await api.getActiveDatasetReplay())
+    dismissReplayUnread()
     // An answer from before a stop says how it was.
     if (replayHasArm(seen) && !latest.current.armHeld && stops.current === stopsBefore) keep(seen)
   }, [keep])
