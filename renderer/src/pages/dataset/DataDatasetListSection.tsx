@@ -20,7 +20,7 @@ interface DataDatasetListSectionProps extends DatasetCardHandlers {
   /** What stands above the cards. */
   notices: ReactNode
   cards: readonly DataDatasetCardViewModel[]
-  /** A dataset is being renamed or deleted. */
+  /** A dataset is being renamed. */
   busy: boolean
   canMerge: boolean
   onCollect: () => void

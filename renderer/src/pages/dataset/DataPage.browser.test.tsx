@@ -50,8 +50,11 @@ const heading = (name: string) => page.getByRole('heading', { name })
 const openDataset = (id: string) => button(new RegExp(`^Set ${id}:`)).click()
 
 describe('the list', () => {
-  test('that could not be read is not called empty', async () => {
-    answers['GET /api/datasets'] = refusal(1000, 'test', 'Out of order')
+  test.each([
+    ['could not be read', refusal(1000, 'test', 'Out of order')],
+    ['the answer lacks', () => null],
+  ])('that %s is not called empty', async (_, answer) => {
+    answers['GET /api/datasets'] = answer
     await open()
     await expect.element(page.getByRole('alert')).toBeVisible()
     await expect.element(page.getByText('No datasets in this project')).not.toBeInTheDocument()

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { datasetDisplayName, datasetRecordId } from '../../shared/dataset'
@@ -18,7 +18,7 @@ import { DatasetHuggingFace } from './DatasetHuggingFaceModal'
 import { DatasetMergeModal } from './DatasetMergeModal'
 import { DatasetReplay } from './DatasetReplay'
 import { showActionSuccess, showReplayUnread, useDataAction } from './dataActionFeedback'
-import { buildDatasetCards, datasetListItems, datasetNameIsTaken } from './dataViewModel'
+import { buildDatasetCards, datasetNameIsTaken } from './dataViewModel'
 import { HubImports } from './HubImports'
 import { readDatasets } from './readDatasets'
 import { useDatasetDeletion } from './useDatasetDeletion'
@@ -27,10 +27,12 @@ import { useDatasetMergeWorkspace } from './useDatasetMergeWorkspace'
 import { useDatasetReplayWorkspace } from './useDatasetReplayWorkspace'
 import '../../styles/dataset.css'
 
+const NONE: JsonObject[] = []
+
 export function DataPage() {
   const t = useT()
-  const { status, data, error, reload } = useResource(api.getDatasets, [])
-  const datasets = useMemo(() => datasetListItems({ datasets: asBucket(data) }), [data])
+  const { status, data, error, reload } = useResource(readDatasets, [])
+  const datasets = data ?? NONE
   const { data: activeReplay, reload: reloadReplay } = useResource(loadActiveReplay, [])
   const [selectedId, setSelectedId] = useState('')
   // The address goes on naming the dataset that it once opened.
@@ -157,7 +159,7 @@ export function DataPage() {
             </>
           }
           cards={buildDatasetCards(datasets, t)}
-          busy={action.busy || deleting.busy}
+          busy={action.busy}
           canMerge={merge.canOpen && !merging.busy}
           onCollect={() => {
             window.location.hash = '#/collection'
@@ -198,7 +200,7 @@ export function DataPage() {
       {deletion.target && (
         <DatasetDeleteModal
           dataset={deletion.target}
-          busy={deleting.busy}
+          busy={deletion.busy}
           onClose={deletion.cancel}
           onConfirm={deletion.confirm}
         />
@@ -219,8 +221,6 @@ async function loadActiveReplay() {
     return null
   }
 }
-
-const asBucket = (value: unknown) => (Array.isArray(value) ? value : asRecord(value))
 
 /** The dataset that another screen wants to see opened here. */
 function datasetIdFromHash(hash = window.location.hash): string {

@@ -23,7 +23,7 @@ test.each([
   { payload: { datasets: [{ id: 'a' }, 7] }, items: [{ id: 'a' }, {}] },
   { payload: { datasets: { items: [{ id: 'a' }] } }, items: [{ id: 'a' }] },
   { payload: { datasets: { datasets: { items: [{ id: 'a' }] } } as object }, items: [{ id: 'a' }] },
-  { payload: { items: null, datasets: [{ id: 'a' }] }, items: [] },
+  { payload: { items: null, datasets: [{ id: 'a' }] }, items: undefined },
 ])('the list of $payload is $items', ({ payload, items }) => {
   expect(datasetListItems(payload)).toEqual(items)
 })

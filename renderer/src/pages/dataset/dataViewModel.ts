@@ -49,13 +49,14 @@ const strList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [
 const nullableNum = (value: unknown) =>
   typeof value === 'number' && value >= 0 && Number.isFinite(value) ? value : null
 
-export function datasetListItems({ items, datasets }: DatasetListPayload): JsonObject[] {
-  return datasetListBucketItems(items === undefined ? datasets : items).map(asRecord)
+/** Undefined when there is no list. */
+export function datasetListItems({ items, datasets }: DatasetListPayload): JsonObject[] | undefined {
+  return datasetListBucketItems(items === undefined ? datasets : items)?.map(asRecord)
 }
 
-function datasetListBucketItems(value: unknown): unknown[] {
+function datasetListBucketItems(value: unknown): unknown[] | undefined {
   const { items, datasets } = asRecord(value)
-  return [value, items, datasets, asRecord(datasets).items].find(Array.isArray) ?? []
+  return [value, items, datasets, asRecord(datasets).items].find(Array.isArray)
 }
 
 /** Datasets without a time come last. */

@@ -1,12 +1,16 @@
 import { api, type JsonObject } from '../../shared/api'
+import { unconfirmedError } from '../../shared/api/requests'
 import { writeOrFind } from '../../shared/api/writeOrFind'
 import { datasetDisplayName, datasetRecordId } from '../../shared/dataset'
 import { asRecord } from '../../shared/records/record'
 import { datasetListItems } from './dataViewModel'
 
 export async function readDatasets(): Promise<JsonObject[]> {
-  const datasets = await api.getDatasets()
-  return datasetListItems({ datasets: Array.isArray(datasets) ? datasets : asRecord(datasets) })
+  const answer = await api.getDatasets()
+  const datasets = datasetListItems({ datasets: Array.isArray(answer) ? answer : asRecord(answer) })
+  // Nobody is told that there are no datasets, or that one is gone, because the backend named none.
+  if (!datasets) throw unconfirmedError('/api/datasets', 'The answer holds no list of datasets.', answer)
+  return datasets
 }
 
 /**

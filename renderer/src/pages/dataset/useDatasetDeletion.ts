@@ -11,20 +11,26 @@ const isListed = async (id: string) => (await readDatasets()).some((dataset) => 
 /** Deletes a whole dataset in two steps: choose it, then confirm. */
 export function useDatasetDeletion({ action, onDeleted }: { action: AsyncAction; onDeleted: (id: string) => unknown }) {
   const [target, setTarget] = useState<JsonObject | null>(null)
+  /** Their deletion is under way, and may take long. */
+  const [deletingIds, setDeletingIds] = useState<readonly string[]>([])
+  const busy = deletingIds.includes(datasetRecordId(target))
 
   async function confirm() {
-    if (!target || action.busy) return
+    if (!target || busy) return
     const id = datasetRecordId(target)
     const deletion = () =>
       writeOrSee(
         () => api.deleteDataset(id),
         async () => !(await isListed(id)),
       )
-    if (!(await action.run(deletion, t('data.alert.deleted')))) return
+    setDeletingIds((ids) => [...ids, id])
+    const deleted = await action.run(deletion, t('data.alert.deleted'))
+    setDeletingIds((ids) => ids.filter((other) => other !== id))
+    if (!deleted) return
     // By now, the dialog may ask about another dataset.
     setTarget((asked) => (asked === target ? null : asked))
     onDeleted(id)
   }
 
-  return { target, choose: setTarget, cancel: () => setTarget(null), confirm }
+  return { target, busy, choose: setTarget, cancel: () => setTarget(null), confirm }
 }
