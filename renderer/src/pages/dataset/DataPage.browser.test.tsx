@@ -393,6 +393,19 @@ describe('the hub', () => {
     await expect.element(page.getByText('Disk full')).toBeVisible()
   })
 
+  test('shows the dataset of an import whose answer got lost as soon as it is there', async () => {
+    answers['POST /api/datasets/huggingface/download'] = nobodyThere
+    await open()
+    await button('HF import').click()
+    await page.getByLabelText('Repo ID').fill('lab/towels')
+    await page.getByLabelText('Dataset name').fill('Set towels')
+    await button('Import').click()
+    await expect.element(page.getByText('The answer got lost.').first()).toBeVisible()
+    await button('Close').last().click()
+    have('a', 'b', 'towels')
+    await expect.element(button(/^Set towels:/), { timeout: 8000 }).toBeVisible()
+  })
+
   test('says nothing of a repository that is no longer asked about', async () => {
     const inspection = later()
     answers['POST /api/datasets/huggingface/inspect'] = () => inspection.answer

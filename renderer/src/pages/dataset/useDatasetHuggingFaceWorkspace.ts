@@ -2,11 +2,13 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ApiError, api, type JsonObject } from '../../shared/api'
 import { datasetRecordId } from '../../shared/dataset'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useFollowed } from '../../shared/hooks/useFollowed'
 import { useT } from '../../shared/i18n'
 import { asRecord, firstPresent, str } from '../../shared/records/record'
 import { useHuggingFaceSession } from '../../shared/useHuggingFaceSession'
-import { showActionError } from './dataActionFeedback'
+import { showActionError, showActionSuccess } from './dataActionFeedback'
 import {
+  datasetNameIsTaken,
   datasetUploadJob,
   hfJobDatasetId,
   hfJobErrorCode,
@@ -32,6 +34,7 @@ import {
 } from './huggingFaceTransfer'
 import { readDatasets } from './readDatasets'
 
+const LIST_LOOK_MS = 3000
 const PATH_TOO_LONG_CODE = 7138
 const UPLOAD_ACTIVE_CODE = 7130
 const REPOSITORY_EXISTS = ['dataset.hf.repo_exists', 'huggingface.repo.exists']
@@ -89,6 +92,21 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
   const activeImports = jobs('import').filter(transferIsActive)
   const latestUpload = (datasetId: string) =>
     jobs('upload').findLast((job) => hfJobDatasetId(job) === datasetId) ?? null
+
+  /** The name of a dataset whose import may have begun: nothing but the list can tell. */
+  const [doubtfulImport, setDoubtfulImport] = useState('')
+  useFollowed({
+    id: doubtfulImport,
+    intervalMs: LIST_LOOK_MS,
+    read: async (name) => datasetNameIsTaken(name, await readDatasets()),
+    onSeen(isThere) {
+      if (!isThere) return
+      setDoubtfulImport('')
+      showActionSuccess(t('data.alert.hfImported'))
+      void refreshDatasetsSilently()
+    },
+    onFailure() {}, // It is looked for again.
+  })
 
   const onSeen = useEffectEvent(({ mode: kind, job }: HubTransfer): boolean => {
     const status = hfJobStatus(job)
@@ -253,13 +271,16 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
       dataset_name: huggingFaceImportDatasetName(form) || null,
       revision: form.revision.trim() || null,
     }
+    setDoubtfulImport('')
     try {
       const job = asRecord(await api.downloadDatasetFromHuggingFace({ ...request, force_download: false }))
       if (isShown()) setImportId(hfJobId(job))
       keepHubTransfer('import', { ...request, ...job })
     } catch (error) {
-      // The backend lists no imports, so that one without an answer cannot be found.
-      throw error instanceof ApiError && error.status === null ? new Error(t('data.hf.importInDoubt')) : error
+      if (!(error instanceof ApiError) || error.status !== null) throw error
+      // The backend lists no imports, so that one without an answer cannot be found before its dataset is there.
+      setDoubtfulImport(request.dataset_name ?? '')
+      throw new Error(t('data.hf.importInDoubt'))
     }
   }
 

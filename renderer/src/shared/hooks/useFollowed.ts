@@ -9,7 +9,7 @@ interface FollowOptions<Seen> {
   onSeen: (seen: Seen) => unknown
   onFailure: (error: unknown) => unknown
   /** Raised with all that is learned of it by other ways, such as the answer to a command. */
-  news: RefObject<number>
+  news?: RefObject<number>
 }
 
 /**
@@ -24,8 +24,8 @@ export function useFollowed<Seen>(options: FollowOptions<Seen>): void {
 
   const look = useCallback(async () => {
     const { id, read, news } = latest.current
-    const newsBefore = news.current
-    const isOvertaken = () => latest.current.id !== id || news.current !== newsBefore
+    const newsBefore = news?.current
+    const isOvertaken = () => latest.current.id !== id || news?.current !== newsBefore
     let seen: Seen
     try {
       seen = await read(id)
