@@ -67,6 +67,9 @@ function readPackageFile(folder: string) {
 }
 
 /** Creates every service and connects them. Nothing is started, and no window opens. */
+/** Whoever quits does not wait longer for a backend that does not answer. */
+const QUIT_QUESTION_MS = 2000
+
 export function createApplication({
   runtime,
   applicationFolder,
@@ -262,6 +265,12 @@ export function createApplication({
     mainWindow: currentWindow,
     windowOpened: () => mainWindow.whenOpened(),
     blockedByDataMove: dataLocation.blockLeavingDuringDataMigration,
+    async workThatWouldBeLost() {
+      // Another program's backend goes on without this shell.
+      if (backendContext() === null) return null
+      const tasks = await fetchActiveStorageTasks(backend.sidecarBaseUrl, QUIT_QUESTION_MS).catch(() => [])
+      return tasks.some(({ kind }) => kind === 'local_training') ? 'local_training' : null
+    },
     requestQuit: runtime.quit,
     cancelRelaunch: () => runtime.relaunch(null),
     stopUpdates: () => productUpdate.stop(),

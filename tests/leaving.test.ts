@@ -66,3 +66,26 @@ test('a backend that will not stop, a late guard and every other way to quit end
   expect(log.match(/proceeding with app quit/g)).toHaveLength(1)
   expect(log).not.toContain('quit blocked')
 })
+
+test('a training on this computer, which ends with its backend, is lost only to whoever insists', async () => {
+  await using application = await createApplication()
+  const shell = application.start()
+  const page = await shell.window()
+  await untilReady(page)
+  await application.backend('PATCH', '/api/preferences', { language: 'en' })
+  await page.reload()
+  const training = { dataset_id: 'dataset_blocks_1', policy_type: 'act', train_steps: 100_000 }
+  await application.backend('POST', '/api/local/train-jobs', training)
+  await page.getByRole('link', { name: 'Settings' }).waitFor()
+  const trainings = async () => JSON.parse((await application.backend('GET', '/api/local/train-jobs')).body).result
+
+  await pressClose(page)
+  await page.locator('.toast', { hasText: 'A training on this computer is still running' }).waitFor()
+  expect(await trainings()).toContainEqual(expect.objectContaining({ train_steps: 100_000, status: 'preparing' }))
+  await page.waitForTimeout(700) // To be read.
+  await pressClose(page)
+  expect(await shell.exited).toBe(0)
+
+  await untilReady(await application.start().window())
+  expect(await trainings()).toContainEqual(expect.objectContaining({ train_steps: 100_000, status: 'stopped' }))
+})

@@ -3,8 +3,8 @@ import { asRecord } from '../system/json-record'
 import { backendFetch } from './backend-http'
 
 /** What the backend is busy with. */
-export async function fetchActiveStorageTasks(baseUrl: string): Promise<JsonRecord[]> {
-  const answer = await backendFetch(new URL('/api/storage/active-tasks', baseUrl).href)
+export async function fetchActiveStorageTasks(baseUrl: string, timeout?: number): Promise<JsonRecord[]> {
+  const answer = await backendFetch(new URL('/api/storage/active-tasks', baseUrl).href, { timeout })
   const envelope = asRecord(answer.ok ? await answer.json() : null)
   const { tasks } = asRecord(envelope.result)
   if (envelope.code !== 200 || !Array.isArray(tasks)) {

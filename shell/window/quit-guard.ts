@@ -24,7 +24,25 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
   // Never taken back: who insisted once is not asked again.
   let forced = false
 
+  /** True for the first attempt, which the page then explains; false for whoever has read that and insists. */
+  function refuses(reason: string | null): boolean {
+    if (forced) return false
+    const sinceWarning = Date.now() - warnedAt
+    if (sinceWarning >= READING_MS && sinceWarning < WARNING_MS) {
+      log(`force quit while guarded session active reason=${reason}`)
+      forced = true
+      return false
+    }
+    warnedAt = Date.now()
+    log(`quit blocked reason=${reason} attempt=1 (repeat shortcut to force quit)`)
+    mainWindow()?.push('onQuitBlocked', { reason, attempt: 1, forceNext: true })
+    return true
+  }
+
   return {
+    refuses,
+    isForced: () => forced,
+
     setQuitGuardState(payload: unknown): QuitGuard {
       const next = readGuard(payload)
       if (!next.active || !guard.active) warnedAt = 0
@@ -46,17 +64,8 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
 
     /** Decides one quit, or a window close that means one. */
     allowsQuit(event: Preventable): boolean {
-      if (forced || !guard.active) return true
-      const sinceWarning = Date.now() - warnedAt
-      if (sinceWarning >= READING_MS && sinceWarning < WARNING_MS) {
-        log(`force quit while guarded session active reason=${guard.reason}`)
-        forced = true
-        return true
-      }
-      warnedAt = Date.now()
-      log(`quit blocked reason=${guard.reason} attempt=1 (repeat shortcut to force quit)`)
+      if (!guard.active || !refuses(guard.reason)) return true
       event.prevent()
-      mainWindow()?.push('onQuitBlocked', { reason: guard.reason, attempt: 1, forceNext: true })
       return false
     },
 

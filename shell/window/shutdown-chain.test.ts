@@ -5,7 +5,7 @@ import { createShutdownChain } from './shutdown-chain'
 
 const windowOptions = {} as Parameters<ReturnType<typeof createFakeRuntime>['openWindow']>[0]
 
-async function openWorkbench({ failing = '', remoteHangs = false } = {}) {
+async function openWorkbench({ failing = '', remoteHangs = false, training = false } = {}) {
   const runtime = createFakeRuntime()
   const window = await runtime.openWindow(windowOptions)
   const steps: string[] = []
@@ -25,6 +25,7 @@ async function openWorkbench({ failing = '', remoteHangs = false } = {}) {
     mainWindow,
     windowOpened: async () => {},
     blockedByDataMove: () => false,
+    workThatWouldBeLost: async () => (training ? 'local_training' : null),
     requestQuit: runtime.quit,
     cancelRelaunch: () => runtime.relaunch(null),
     stopUpdates: () => step('updates'),
@@ -97,6 +98,32 @@ test.each([
   expect(steps).toEqual(EVERY_STEP)
 })
 
+test('a training that would be lost with the backend is asked about once, and never called work with the arms', async () => {
+  const passTime = holdClock()
+  const { runtime, window, quitGuard, chain, steps, pushes, stopBackend } = await openWorkbench({ training: true })
+  window.close()
+  await vi.waitFor(() =>
+    expect(pushes()).toEqual([['onQuitBlocked', { reason: 'local_training', attempt: 1, forceNext: true }]]),
+  )
+  expect(steps).toEqual([])
+  expect(chain.isQuitting()).toBe(false)
+  expect(quitGuard.isActive()).toBe(false)
+
+  passTime(1_000)
+  runtime.quit()
+  stopBackend()
+  await ended(runtime)
+  expect(steps).toEqual(EVERY_STEP)
+})
+
+test('a signal of the system is not held up by the question about a training', async () => {
+  const { chain, runtime, stopBackend } = await openWorkbench({ training: true })
+  runtime.quit()
+  chain.handleBeforeQuit({ certain: true, prevent: () => {} })
+  stopBackend()
+  await ended(runtime)
+})
+
 test('a window that is lost beside a moving arm opens again, however often the operator was warned', async () => {
   const { window, chain, quitGuard, steps } = await openWorkbench()
   quitGuard.setQuitGuardState({ active: true, reason: 'run' })
@@ -135,10 +162,10 @@ test.each(['backend', 'edge agent'])('a failed stop of the %s holds up nothing',
 test('a chain that breaks before anything was stopped leaves the application open, and a later quit runs again', async () => {
   const { runtime, chain, steps, stopBackend } = await openWorkbench({ failing: 'keep-awake' })
   runtime.quit()
-  expect(steps).toEqual(['updates', 'keep-awake'])
+  await vi.waitFor(() => expect(steps).toEqual(['updates', 'keep-awake']))
   expect(chain.isQuitting()).toBe(false)
   runtime.quit()
-  expect(steps).toEqual(['updates', 'keep-awake', 'updates', 'keep-awake'])
+  await vi.waitFor(() => expect(steps).toEqual(['updates', 'keep-awake', 'updates', 'keep-awake']))
   stopBackend()
 })
 

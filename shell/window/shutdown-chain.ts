@@ -9,6 +9,8 @@ interface Dependencies {
   windowOpened: () => Promise<void>
   /** True when a running data-folder move refused the event. */
   blockedByDataMove: (event: Preventable) => boolean
+  /** Work without arms that would be lost with the backend; null without any, or when nobody can tell. */
+  workThatWouldBeLost: () => Promise<string | null>
   requestQuit: () => void
   cancelRelaunch: () => void
   stopUpdates: () => void
@@ -36,6 +38,18 @@ export function createShutdownChain(dependencies: Dependencies) {
     } catch (error) {
       log(`${failure}: ${traceOf(error)}`)
     }
+  }
+
+  async function leave() {
+    // The arms have been asked about already.
+    const work = quitGuard.isForced() ? null : await dependencies.workThatWouldBeLost()
+    if (work && quitGuard.refuses(work)) {
+      stage = 'open'
+      quitting = false
+      dependencies.cancelRelaunch()
+      return
+    }
+    await stopEverything()
   }
 
   async function stopEverything() {
@@ -79,6 +93,7 @@ export function createShutdownChain(dependencies: Dependencies) {
       if (stage === 'complete') return
       if (stage === 'stopping') {
         event.prevent()
+        if (event.certain) quitGuard.markForceQuitPending()
         return
       }
       if (dependencies.blockedByDataMove(event) || !(event.certain || quitGuard.allowsQuit(event))) {
@@ -89,7 +104,8 @@ export function createShutdownChain(dependencies: Dependencies) {
       event.prevent()
       stage = 'stopping'
       quitting = true
-      void stopEverything()
+      if (event.certain) quitGuard.markForceQuitPending()
+      void leave()
     },
 
     handleWindowClose(event: CloseRequest) {

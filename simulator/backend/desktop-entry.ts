@@ -4,6 +4,7 @@ import { interruptArmsWork } from './arms/interruption'
 import { createControl } from './control'
 import { ownCertificate } from './http/certificate'
 import { leaveOldReports } from './library/storage'
+import { endLocalTrainings } from './library/training'
 import { routes } from './routes'
 import { emptyWorld } from './scenarios/empty-world'
 import { SCENARIOS, type ScenarioName } from './scenarios/scenarios'
@@ -67,7 +68,10 @@ if (control) await meetStartFaults(JSON.parse(SIMULATOR_START_FAULTS), control)
 server.listen(Number(WEBUI_BACKEND_PORT), HOST, () => {
   // Only now is it certain that no other backend is at work in this folder.
   store.transact((world) => {
-    if (store.lastAliveAt !== null) interruptArmsWork(world, store.lastAliveAt + world.clockAheadMs)
+    if (store.lastAliveAt === null) return
+    const lastAliveAt = store.lastAliveAt + world.clockAheadMs
+    interruptArmsWork(world, lastAliveAt)
+    endLocalTrainings(world, lastAliveAt)
   })
   setInterval(store.giveSignOfLife, SIGN_OF_LIFE_MS).unref()
   archives.keepOnly(store.mentions)

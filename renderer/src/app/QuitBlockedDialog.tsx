@@ -16,6 +16,11 @@ export function QuitBlockedDialog() {
 
   const task = useActiveTaskNavigation().guard?.reason
   const armWasAtWork = useWindowHolder() !== null
+  function quitWarning(reason: unknown) {
+    if (reason === 'local_training') return t('desktop.quit.training')
+    if (task) return t('desktop.quit.armAtWork', { task })
+    return t(armWasAtWork ? 'desktop.quit.armWasAtWork' : 'desktop.quit.blocked')
+  }
   const tell = useEffectEvent((payload: unknown) => {
     const { reason, attempt } = asRecord(payload)
     if (String(reason || '').trim() === 'data_migration') {
@@ -24,10 +29,7 @@ export function QuitBlockedDialog() {
       pushToast(t('desktop.reload.armAtWork'), 'warning', { key: 'reload-blocked' })
     } else {
       // The next press quits while this is up, so no other notice may take its place.
-      const warning = task
-        ? t('desktop.quit.armAtWork', { task })
-        : t(armWasAtWork ? 'desktop.quit.armWasAtWork' : 'desktop.quit.blocked')
-      pushToast(warning, 'warning', { key: QUIT_WARNING })
+      pushToast(quitWarning(reason), 'warning', { key: QUIT_WARNING })
     }
   })
   useEffect(() => window.webui?.onQuitBlocked?.((blocked: unknown) => tell(blocked)), [])

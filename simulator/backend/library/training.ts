@@ -1,6 +1,6 @@
 import { numberedName } from '../world/numbered-name'
 import type { Ending } from '../world/tasks'
-import { changedAt, phaseIndex, startTask, taskProgress, taskStatus, tasksOf } from '../world/tasks'
+import { changedAt, phaseIndex, startTask, stopTask, taskProgress, taskStatus, tasksOf } from '../world/tasks'
 import type { Phase, Task, TrainingData, World } from '../world/world'
 
 /** A virtual training takes seconds where a real one takes hours. */
@@ -29,6 +29,11 @@ export function trainingPhases(startedAt: number, place: TrainingData['place'], 
     endsAt += ms || Math.max(4000, (1000 * steps) / STEPS_PER_SECOND[place])
     return { name, endsAt }
   })
+}
+
+/** A training on this computer ends with the backend that has started it; the cloud's goes on. */
+export function endLocalTrainings(world: World, lastAliveAt: number) {
+  for (const task of trainingsOf(world, 'local')) stopTask(task, lastAliveAt)
 }
 
 /** The phases of a training that ends in the middle of its steps. */
@@ -131,7 +136,7 @@ export function trainingLog(task: Task<'training'>, now: number) {
   return [
     `Simulated training of ${policyType} on "${datasetName}", ${place === 'cloud' ? gpuType : 'this computer'}`,
     ...lines,
-    ...(taskStatus(task, now) === 'stopped' ? ['Stopped by the operator'] : []),
+    ...(taskStatus(task, now) === 'stopped' ? ['Stopped'] : []),
     ...(taskStatus(task, now) === 'completed' && task.data.fault ? [task.data.fault] : []),
   ].join('\n')
 }

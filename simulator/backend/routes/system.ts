@@ -1,5 +1,6 @@
 import type { Call, Route } from '../http/operation'
 import { hasEnded } from '../world/tasks'
+import type { Task, TaskKind, TrainingData } from '../world/world'
 import { hasSession } from './cloud'
 
 export const systemRoutes: Route[] = [
@@ -22,5 +23,29 @@ function getIdentity({ world, now }: Call) {
 
 function getActiveTasks({ world, now }: Call) {
   const active = world.tasks.filter((task) => !hasEnded(task, now))
-  return { tasks: active.map(({ id, kind }) => ({ id, kind })) }
+  return { tasks: active.map((task) => ({ id: task.id, kind: activeKind(task) })) }
+}
+
+const ACTIVE_KINDS: { [Kind in TaskKind]?: string } = {
+  modelArchive: 'model_export',
+  modelPull: 'cloud_model_pull',
+  shellUpdate: 'desktop_update_download',
+  recording: 'recording',
+  run: 'run',
+  actionRecording: 'action',
+  actionPlayback: 'action',
+  calibration: 'calibration',
+  sessionZero: 'session_zero',
+  verification: 'motion_verification',
+  gravity: 'gravity_compensation',
+  replay: 'dataset_replay',
+  integrityCheck: 'dataset_integrity_check',
+  hubUpload: 'huggingface_upload',
+  hubDownload: 'huggingface_download',
+}
+
+/** Stands in the list under the name that the workbench has a text for. */
+function activeKind({ kind, data }: Task) {
+  if (kind === 'training') return `${(data as TrainingData).place}_training`
+  return ACTIVE_KINDS[kind] ?? 'other'
 }

@@ -66,5 +66,7 @@ export const desktop = {
   'desktop.quit.blocked': 'A protected session is active, so quitting was blocked. Quit again to force close.',
   'desktop.quit.armAtWork': 'An arm is at work or held ({task}). Quit again to force close.',
   'desktop.quit.armWasAtWork': 'An arm was at work and may still move. Quit again to force close.',
+  'desktop.quit.training':
+    'A training on this computer is still running and would be lost. Quit again to stop it and close.',
   'desktop.reload.armAtWork': 'The page is not reloaded while an arm is at work or held.',
 } as const

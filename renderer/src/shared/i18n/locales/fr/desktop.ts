@@ -67,5 +67,7 @@ export const desktop = {
     'Une tâche protégée est en cours : la fermeture a été bloquée. Quittez à nouveau pour forcer la fermeture.',
   'desktop.quit.armAtWork': 'Un bras travaille ou est maintenu ({task}). Quittez à nouveau pour forcer la fermeture.',
   'desktop.quit.armWasAtWork': 'Un bras travaillait et peut encore bouger. Quittez à nouveau pour forcer la fermeture.',
+  'desktop.quit.training':
+    'Un entraînement est en cours sur cet ordinateur et serait perdu. Quittez à nouveau pour l’arrêter et fermer.',
   'desktop.reload.armAtWork': 'La page n’est pas rechargée tant qu’un bras travaille ou est maintenu.',
 } as const

@@ -68,5 +68,7 @@ export const desktop = {
   'desktop.quit.armAtWork': 'アームが動作中、または保持中です（{task}）。もう一度終了の操作をすると、強制終了します。',
   'desktop.quit.armWasAtWork':
     'アームが動作中でした。まだ動いている可能性があります。もう一度終了の操作をすると、強制終了します。',
+  'desktop.quit.training':
+    'このコンピューターで学習が進行中です。終了すると学習が失われます。もう一度終了の操作をすると、学習を中止して終了します。',
   'desktop.reload.armAtWork': 'アームが動作中、または保持中のため、ページを再読み込みしません。',
 } as const

@@ -62,5 +62,6 @@ export const desktop = {
   'desktop.quit.blocked': '有受保护的任务正在进行，已阻止退出。再次退出将强制关闭。',
   'desktop.quit.armAtWork': '机械臂正在工作或处于保持状态（{task}）。再次退出将强制关闭。',
   'desktop.quit.armWasAtWork': '机械臂此前正在工作，可能仍在运动。再次退出将强制关闭。',
+  'desktop.quit.training': '本机上的训练仍在进行，退出将丢失该训练。再次退出将停止训练并关闭。',
   'desktop.reload.armAtWork': '机械臂正在工作或处于保持状态，因此不会重新加载页面。',
 } as const
