@@ -48,11 +48,11 @@ export function useArmsScreen(route: RouteId, accountRevision: number) {
 
   // Another program may have set the arms in motion since.
   const lookAgain = useEffectEvent(async () => {
-    if (!usable || guarded || opened || settledRevision !== readyRevision) return
+    if (!usable || guarded || settledRevision !== readyRevision) return
     if (await areArmsBusy()) armsAreBusyElsewhere.notify()
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new screen is the reason to look.
-  useEffect(() => void lookAgain(), [route])
+  useEffect(() => void (opened || lookAgain()), [route])
   useEffect(() => {
     const comeBack = () => document.querySelector(OCCUPIED) ?? lookAgain()
     window.addEventListener('focus', comeBack)
