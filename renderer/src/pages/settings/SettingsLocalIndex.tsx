@@ -3,6 +3,7 @@ import { api } from '../../shared/api'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { Button, DeliberateButton } from '../../shared/kit/Button'
+import { useLastingAction } from '../../shared/useLastingAction'
 import { SettingsRow } from './SettingsRow'
 
 interface SettingsLocalIndexProps {
@@ -14,10 +15,11 @@ interface SettingsLocalIndexProps {
 
 export function SettingsLocalIndex({ action, logAvailable, onRebuilt }: SettingsLocalIndexProps) {
   const t = useT()
+  const run = useLastingAction(action)
   const [confirming, setConfirming] = useState(false)
 
   async function rebuildLocalIndex() {
-    const done = await action.run(api.rebuildResourceIndex, t('settings.profile.localIndexRebuilt'))
+    const done = await run(api.rebuildResourceIndex, t('settings.profile.localIndexRebuilt'))
     if (done) setConfirming(false)
     onRebuilt(done)
   }
