@@ -5,10 +5,11 @@
 
 export type JsonRecord = Record<string, unknown>
 
-/** What the shell has to tell of its own accord. A page shows its own text for the code, if it has one. */
+/** What the shell has to tell of its own accord. A page shows its own text for the code or the name, if it has one. */
 export interface StartupNotice {
   level: 'warning' | 'error'
   code?: number
+  name?: string
   user_message: string
 }
 

@@ -72,6 +72,12 @@ const INDEX_OUTDATED: StartupNotice = {
   user_message: 'The local resource index is missing or incompatible. Rebuild the local index in Settings.',
 }
 
+const NOT_MOVED: StartupNotice = {
+  level: 'error',
+  name: 'desktop.data_move.failed',
+  user_message: 'The data folder could not be moved. Settings show where your data is.',
+}
+
 /** Knows where the data is: confirms the folder at the start, and moves it when the operator wants it elsewhere. */
 export function createDataFolder(dependencies: Dependencies) {
   const { managed, runtime, layout, status } = dependencies
@@ -83,6 +89,8 @@ export function createDataFolder(dependencies: Dependencies) {
   let lastChosenMigrationTarget: string | null = null
   /** A page shows the move and keeps the operator from anything else meanwhile. */
   let pageFollows = false
+  /** The page that waits for the outcome is gone. */
+  let pageReplaced = false
 
   const files = () => dataLocationFiles(layout())
 
@@ -130,6 +138,7 @@ export function createDataFolder(dependencies: Dependencies) {
   /** A page keeps the backend's state from before, so that the screen which shows the move stays open. */
   async function whileFrozen<Result>(work: () => Promise<Result>): Promise<Result> {
     pageFollows = true
+    pageReplaced = false
     status.freezeRendererBackendStatus(status.backendReadyStatus())
     try {
       return await work()
@@ -266,6 +275,7 @@ export function createDataFolder(dependencies: Dependencies) {
     /** A page that had to be replaced during a move shows it again: what is made on the new folder can still be deleted. */
     pageLoaded() {
       if (!pageFollows) return
+      pageReplaced = true
       const moving = {
         ready: false,
         starting: true,
@@ -317,7 +327,9 @@ export function createDataFolder(dependencies: Dependencies) {
       }
       try {
         const result = await whileFrozen(() => ensureDataMigrator().start(target, sendDataMigrationProgress))
-        return result.ok ? result : { ...result, currentRoot: layout().dataRoot }
+        if (result.ok) return result
+        if (pageReplaced) sendDataMigrationProgress({ phase: 'done', notice: NOT_MOVED })
+        return { ...result, currentRoot: layout().dataRoot }
       } catch (error) {
         logDataMigration(`move failed: ${traceOf(error)}`)
         // The record decides, whatever could not be done after its writing.

@@ -184,13 +184,19 @@ test('a move that is cut short at any step leaves all data in one place, and wha
 test('an index that cannot be rebuilt sends the data back, with the backend on it', async () => {
   const { folder, first } = await install()
   const old = first.root()
-  const later = await start(folder, { rebuild: async () => ({ ok: false, error: 'no index' }) })
+  const later = await start(folder, {
+    rebuild() {
+      later.data.pageLoaded() // Its page has crashed.
+      return noIndex()
+    },
+  })
   expect(await later.move(join(folder, 'disk'))).toMatchObject({
     ok: false,
     code: 'rebuild_failed',
     detail: { error: 'no index', backendReady: true, rollback: { complete: true } },
   })
   expect(later.backendRoots).toEqual([join(folder, 'disk/Vantorel Robotics'), old])
+  expect(later.notices).toMatchObject([{ name: 'desktop.data_move.failed' }])
   expectWhole(later)
 })
 

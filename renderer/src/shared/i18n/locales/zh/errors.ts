@@ -45,6 +45,7 @@ export const errors = {
   'errors.name.account.credits.package_invalid': '积分套餐无效。请刷新套餐列表，然后重试。',
   'errors.name.account.payment_method.required': '充值前请先添加支付方式。',
   'errors.name.dataset.hf.repo_name_invalid': '仓库 ID 格式无效，请使用 namespace/dataset-name。',
+  'errors.name.desktop.data_move.failed': '数据目录未能迁移。可在设置中查看数据所在位置。',
   'errors.name.desktop.data_move.running': '正在迁移数据目录。请等待完成后再试。',
   'errors.name.desktop.storage.running': '正在清理存储空间。请等待完成后再试。',
   'errors.name.huggingface.session.network': '无法连接 Hugging Face。请检查网络，然后重试。',
