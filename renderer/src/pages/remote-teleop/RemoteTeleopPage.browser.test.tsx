@@ -173,6 +173,10 @@ test('ending a session keeps the service open, and is over when the arm is let g
   await expect.element(headline, { timeout: 8000 }).toHaveTextContent('Connectable')
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
   expect(shell.edgeAgentStop).not.toHaveBeenCalled()
+  // That it took long is no trouble of the next session.
+  agent.operator = true
+  await expect.element(headline).toHaveTextContent('ConnectedMaya Lindt')
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
 test('an agent that falls silent is no closed service, and the backend tells who has the arm', async () => {

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { api } from '../../shared/api'
+import { delay } from '../../shared/api/delay'
 import { trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import type { SetupRecord } from '../../shared/device/setup'
 import {
@@ -24,6 +25,8 @@ import { armsNotWiredText, hardwareObstacle, type OpeningObstacle, setupObstacle
 const POLL_MS = 500
 const STATUS_LIMIT_MS = 3000
 const EDGE_MAX_FAILED_POLLS = 5
+/** Looking for devices takes some seconds; what takes longer hangs. */
+const CHECK_LIMIT_MS = 20_000
 
 /** What the operator waits for. */
 export type PendingStep = 'cameras' | 'arm' | 'starting' | 'joining' | 'refreshing' | 'ending' | 'stopping'
@@ -103,7 +106,7 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
 
     const { isCalledOff } = begin('cameras')
     // A check that cannot run stands in nobody's way: the backend watches the hardware during each session.
-    const cameraCheck = await api.checkCameraStableIds({ thorough: true }).catch(() => null)
+    const cameraCheck = await inTime(api.checkCameraStableIds({ thorough: true }).catch(() => null))
     if (isCalledOff()) return
     const obstacle = hardwareObstacle(cameraCheck, armStatus, t)
     if (obstacle) {
@@ -111,7 +114,7 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
       return refuse(obstacle)
     }
     setPending('arm')
-    const { missing } = await checkArmPresence(setup)
+    const { missing = [] } = (await inTime(checkArmPresence(setup))) ?? {}
     if (isCalledOff()) return
     if (missing.length > 0) pushToast(armsNotWiredText(missing, t), 'warning')
 
@@ -232,6 +235,8 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
   }
 
   const goesOn = live ? unended !== null : unended === 'service' && serviceOn !== false
+  // Who comes next has nothing to do with it.
+  if (unended !== null && !goesOn) setUnended(null)
 
   return {
     status,
@@ -251,6 +256,9 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
     retryEdgeConnection: () => poll.restart(),
   }
 }
+
+/** Null for a check that hangs. */
+const inTime = <Found>(check: Promise<Found>) => Promise.race([check, delay(CHECK_LIMIT_MS).then(() => null)])
 
 const readStatus = () => getEdgeStatus({ signal: AbortSignal.timeout(STATUS_LIMIT_MS) })
 

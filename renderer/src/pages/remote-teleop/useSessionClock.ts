@@ -16,7 +16,8 @@ export function useSessionClock(sessionId: string | null, records: unknown) {
 
   useEffect(() => {
     setNow(Date.now())
-    setFirstSeenAt(sessionId === null ? null : Date.now())
+    // Whoever was there goes on being there when nobody names his session any more.
+    setFirstSeenAt((seenAt) => (sessionId === null ? null : (sessionId === '' && seenAt) || Date.now()))
   }, [sessionId])
 
   return { now, connectedAt: sessionId === null ? null : (startOf(sessionId, records) ?? firstSeenAt) }
