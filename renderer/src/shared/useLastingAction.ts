@@ -3,14 +3,15 @@ import { useShown } from './hooks/useShown'
 import { pushNoticeToast } from './kit/toast'
 
 /**
- * Runs work that may outlive its screen: it takes long, or stops the backend, and the screen is made anew when that returns.
- * A failure that the old screen can no longer show is told beside the new one.
+ * The same action for work that may outlive its screen: it takes long, or the operator goes on meanwhile, or it stops
+ * the backend and the screen is made anew. A failure that the old screen can no longer show is told beside the new one.
  */
-export function useLastingAction(action: AsyncAction) {
+export function useLastingAction(action: AsyncAction): AsyncAction {
   const shown = useShown()
-  return async (work: () => Promise<unknown>, doneText?: string): Promise<boolean> => {
+  const runResult: AsyncAction['runResult'] = async (work, doneText) => {
     const outcome = await action.runResult(work, doneText)
     if (!outcome.ok && !shown.current) pushNoticeToast(outcome.notice)
-    return outcome.ok
+    return outcome
   }
+  return { ...action, runResult, run: async (work, doneText) => (await runResult(work, doneText)).ok }
 }

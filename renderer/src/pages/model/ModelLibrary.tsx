@@ -105,12 +105,12 @@ function ModelGrid({
   refreshModelsSilently: () => Promise<unknown>
 }) {
   const t = useT()
-  const action = useAsyncAction()
+  const reading = useAsyncAction()
+  const action = useLastingAction(reading)
   useActionToastFeedback(action.errorNotice, action.message, { key: 'model-library-action-feedback' })
   // Large models take their time, and nothing else waits for it.
-  const deletion = useAsyncAction()
+  const deletion = useLastingAction(useAsyncAction())
   useActionToastFeedback(deletion.errorNotice, '', { key: 'model-library-deletion-feedback' })
-  const runDeletion = useLastingAction(deletion)
   const [detail, setDetail] = useState<JsonObject | null>(null)
   const [exported, setExported] = useState<JsonObject | null>(null)
   const [deleted, setDeleted] = useState<JsonObject | null>(null)
@@ -119,7 +119,7 @@ function ModelGrid({
 
   function inspect(model: JsonObject) {
     if (action.busy) return
-    void action.run(async () => setDetail(asRecord(await api.getModel(modelRecordId(model)))))
+    void reading.run(async () => setDetail(asRecord(await api.getModel(modelRecordId(model)))))
   }
 
   async function rename(model: JsonObject, name: string): Promise<InlineEditSaveResult> {
@@ -155,7 +155,7 @@ function ModelGrid({
   async function confirmDeletion() {
     if (!deleted || deletion.busy) return
     const id = modelRecordId(deleted)
-    const done = await runDeletion(() =>
+    const done = await deletion.run(() =>
       writeOrSee(
         () => api.deleteModel(id),
         async () => !(await findModel(id)),

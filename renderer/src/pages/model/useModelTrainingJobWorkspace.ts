@@ -55,8 +55,8 @@ interface TrainingStartContext {
 export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
   const t = useT()
   // A stop waits for nothing else, and nothing else for a deletion.
-  const stopping = useAsyncAction()
-  const upkeep = useAsyncAction()
+  const stopping = useLastingAction(useAsyncAction())
+  const upkeep = useLastingAction(useAsyncAction())
   useActionToastFeedback(stopping.errorNotice, stopping.message, { key: 'model-training-stop-feedback' })
   useActionToastFeedback(upkeep.errorNotice, upkeep.message, { key: 'model-training-job-feedback' })
   const [selected, setSelected] = useState<TrainingJobTarget | null>(null)
@@ -66,7 +66,6 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
     null,
   )
   const confirming = confirmation?.action === 'stop' ? stopping : upkeep
-  const runToItsEnd = useLastingAction(confirming)
   const startedHere = useRef(new Map<string, TrainingStartContext>())
   const lastAtWork = useRef<TrainingJobTarget[]>([])
   const reading = useRef(0)
@@ -232,7 +231,7 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
       const seen = await lookFor(confirmation.target)
       return seen === null || Boolean(isStop && seen && !isAtWorkUnstopped(seen, mode))
     }
-    const done = await runToItsEnd(
+    const done = await confirming.run(
       () => writeOrSee(() => OPERATIONS[mode][confirmation.action](id), isDone),
       t(isStop ? 'model.confirm.stopSent' : 'model.confirm.deleted'),
     )

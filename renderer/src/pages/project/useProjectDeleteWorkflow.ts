@@ -12,7 +12,7 @@ export type DeleteStep = 'first' | 'final'
 /** Deletes a project with all that it holds, after two confirmations. */
 export function useProjectDeleteWorkflow({ action, reload }: { action: AsyncAction; reload: () => unknown }) {
   const [deletion, setDeletion] = useState<{ target: ProjectCardViewModel; step: DeleteStep } | null>(null)
-  const run = useLastingAction(action)
+  const { run } = useLastingAction(action)
   /** Their deletion is under way, and may take long. */
   const [deletingIds, setDeletingIds] = useState<readonly string[]>([])
   const busy = deletingIds.includes(deletion?.target.id ?? '')

@@ -108,7 +108,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   const obstacle = runStartObstacle(situation, t)
   const request = obstacle === null ? JSON.stringify(runStartRequest(situation)) : null
   // What changes under an open question, as when its model is gone, was not agreed to.
-  const confirming = asked !== null && asked === request
+  if (asked !== null && asked !== request) setAsked(null)
 
   async function start(confirmed = false) {
     if (atWork || action.busy) return
@@ -288,7 +288,7 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
           onConfirm={work.confirmRelease}
         />
       )}
-      {confirming && !atWork && (
+      {asked !== null && !atWork && (
         <RunStartConfirmModal
           situation={situation}
           busy={action.busy}

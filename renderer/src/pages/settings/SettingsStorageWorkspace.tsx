@@ -32,7 +32,7 @@ interface SettingsStorageWorkspaceProps {
  */
 export function SettingsStorageWorkspace({ active, action }: SettingsStorageWorkspaceProps) {
   const t = useT()
-  const runLasting = useLastingAction(action)
+  const { run: runLasting } = useLastingAction(action)
   const [scan, setScan] = useState<JsonObject>({})
   const [plan, setPlan] = useState<JsonObject | null>(null)
   const [confirming, setConfirming] = useState(false)

@@ -36,7 +36,7 @@ interface SoftwareUpdateInput {
 /** Finds, fetches and installs a newer application, by whichever of the two ways has one. */
 export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpdateInput) {
   const t = useT()
-  const run = useLastingAction(action)
+  const { run } = useLastingAction(action)
   const [productOffer, setProductOffer] = useState<Partial<ProductUpdateStatus>>({})
   const [shellOffer, setShellOffer] = useState<JsonObject>({})
   const [lastShellStatus, setLastShellStatus] = useState<JsonObject>({})
