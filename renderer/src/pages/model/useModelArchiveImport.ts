@@ -29,12 +29,25 @@ function change(part: Partial<ArchiveImport>) {
 }
 
 const TOAST_KEY = 'model-archive-import'
+/** The name of the model on its way. What a new page finds here ended with the old one. */
+const UNDER_WAY_KEY = 'vantorel.model.import'
+
+function tellOfLostImport() {
+  const name = localStorage.getItem(UNDER_WAY_KEY)
+  if (!name || upload) return
+  localStorage.removeItem(UNDER_WAY_KEY)
+  pushToast(t('model.archive.importLost', { name }), 'warning', { key: TOAST_KEY, persistent: true })
+}
+
 const warn = (message: string) => void pushToast(message, 'warning')
 
 /** Uploads a model's archive, apart from all other work on the models. */
 export function useModelArchiveImport(models: readonly JsonObject[], refreshModelsSilently: () => Promise<unknown>) {
   const { isOpen, file, name, error, phase } = useSyncExternalStore(changes.subscribe, () => state)
-  useEffect(() => () => change({ isOpen: false }), [])
+  useEffect(() => {
+    tellOfLostImport()
+    return () => change({ isOpen: false })
+  }, [])
   const isUnderWay = phase !== null
   const refresh = useEffectEvent(refreshModelsSilently)
   useEffect(() => (isUnderWay ? () => void refresh() : undefined), [isUnderWay])
@@ -84,6 +97,7 @@ async function send(file: File, name: string, knownIds: ReadonlySet<string>) {
   const controller = new AbortController()
   const { signal } = controller
   upload = controller
+  localStorage.setItem(UNDER_WAY_KEY, name)
   change({ error: null, phase: { sent: 0 } })
   const onProgress = (sent: number) => change({ phase: sent >= 1 ? 'unpacking' : { sent } })
   // Another model may have taken the name meanwhile, and then this one was refused.
@@ -103,6 +117,7 @@ async function send(file: File, name: string, knownIds: ReadonlySet<string>) {
     pushErrorToast(notice, { key: TOAST_KEY })
   } finally {
     upload = null
+    localStorage.removeItem(UNDER_WAY_KEY)
     change({ phase: null })
   }
 }

@@ -15,7 +15,7 @@ interface SettingsLocalIndexProps {
 
 export function SettingsLocalIndex({ action, logAvailable, onRebuilt }: SettingsLocalIndexProps) {
   const t = useT()
-  const run = useLastingAction(action)
+  const { run } = useLastingAction(action)
   const [confirming, setConfirming] = useState(false)
 
   async function rebuildLocalIndex() {

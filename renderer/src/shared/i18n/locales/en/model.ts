@@ -24,6 +24,8 @@ export const model = {
   'model.archive.import': 'Import',
   'model.archive.importCancelled': 'Import cancelled',
   'model.archive.importHint': 'Choose a Vantorel model ZIP.',
+  'model.archive.importLost':
+    'The import of “{name}” was cut off when the page or the application was closed. If the model is not listed, import it again.',
   'model.archive.importTitle': 'Import model ZIP',
   'model.archive.imported': 'Model imported',
   'model.archive.importing': 'Validating and importing…',

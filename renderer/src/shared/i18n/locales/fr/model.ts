@@ -24,6 +24,8 @@ export const model = {
   'model.archive.import': 'Importer',
   'model.archive.importCancelled': 'Import annulé',
   'model.archive.importHint': 'Choisissez un ZIP de modèle Vantorel.',
+  'model.archive.importLost':
+    'L’import de « {name} » a été interrompu par la fermeture de la page ou de l’application. Si le modèle n’est pas dans la liste, importez-le à nouveau.',
   'model.archive.importTitle': 'Importer un modèle (ZIP)',
   'model.archive.imported': 'Modèle importé',
   'model.archive.importing': 'Vérification et import…',

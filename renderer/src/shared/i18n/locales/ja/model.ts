@@ -24,6 +24,8 @@ export const model = {
   'model.archive.import': 'インポート',
   'model.archive.importCancelled': 'インポートをキャンセルしました',
   'model.archive.importHint': 'Vantorel のモデル ZIP を選択してください。',
+  'model.archive.importLost':
+    'ページまたはアプリが閉じられたため、「{name}」のインポートが中断されました。モデルが一覧にない場合は、もう一度インポートしてください。',
   'model.archive.importTitle': 'モデル ZIP をインポート',
   'model.archive.imported': 'モデルをインポートしました',
   'model.archive.importing': '検証してインポートしています…',

@@ -23,6 +23,7 @@ export const model = {
   'model.archive.import': '导入',
   'model.archive.importCancelled': '导入已取消',
   'model.archive.importHint': '请选择 Vantorel 模型 ZIP。',
+  'model.archive.importLost': '页面或应用关闭，“{name}”的导入已中断。如果列表中没有该模型，请重新导入。',
   'model.archive.importTitle': '导入模型 ZIP',
   'model.archive.imported': '模型已导入',
   'model.archive.importing': '正在验证并导入…',
