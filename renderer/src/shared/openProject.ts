@@ -13,14 +13,17 @@ export async function openProject(projectId: string): Promise<void> {
     await open(projectId)
   } finally {
     // Another one was opened meanwhile, from another screen, and the backend may have met the two in the other order.
-    if (lastWanted !== projectId) await open(lastWanted)
+    if (lastWanted !== projectId && !(await isOpen(lastWanted).catch(() => true))) await open(lastWanted)
   }
 }
 
 async function open(projectId: string): Promise<void> {
   await writeOrSee(
     () => api.openProject(projectId),
-    async () => projectRecordId(asRecord(await api.getActiveProject())) === projectId,
+    () => isOpen(projectId),
   )
-  notifyActiveProjectChanged(projectId)
+  // Whoever works in the other one is not disturbed.
+  if (lastWanted === projectId) notifyActiveProjectChanged(projectId)
 }
+
+const isOpen = async (projectId: string) => projectRecordId(asRecord(await api.getActiveProject())) === projectId

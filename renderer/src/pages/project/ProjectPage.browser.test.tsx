@@ -198,16 +198,19 @@ test('projects that could not be read are not called none', async () => {
   await expect.element(page.getByText('No projects yet')).toBeVisible()
 })
 
-test('of two projects, the one that was wanted last stays open', async () => {
+test.each([
+  { open: 'a', requests: ['a', 'b', 'b'] },
+  { open: 'b', requests: ['a', 'b'] },
+])('of two projects, the one that was wanted last stays open: $requests', async ({ open: active, requests }) => {
   const slow = later()
-  const backend = connectBackend({ 'POST /api/projects/a/open': slow.answer, 'POST /api/projects/b/open': {} })
+  const backend = connectBackend({
+    'POST /api/projects/a/open': slow.answer,
+    'POST /api/projects/b/open': {},
+    'GET /api/projects/active': { project_id: active },
+  })
   const first = openProject('a')
   await openProject('b')
   slow.give({})
   await first
-  expect(backend.changes.map(([operation]) => operation)).toEqual([
-    'POST /api/projects/a/open',
-    'POST /api/projects/b/open',
-    'POST /api/projects/b/open',
-  ])
+  expect(backend.changes.map(([operation]) => operation)).toEqual(requests.map((id) => `POST /api/projects/${id}/open`))
 })
