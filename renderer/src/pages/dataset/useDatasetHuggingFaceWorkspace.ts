@@ -271,7 +271,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
       dataset_name: huggingFaceImportDatasetName(form) || null,
       revision: form.revision.trim() || null,
     }
-    setDoubtfulImport('')
+    setDoubtfulImport((name) => (name === request.dataset_name ? '' : name))
     try {
       const job = asRecord(await api.downloadDatasetFromHuggingFace({ ...request, force_download: false }))
       if (isShown()) setImportId(hfJobId(job))

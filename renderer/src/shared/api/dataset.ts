@@ -42,7 +42,7 @@ export const mergeDatasets = (request: { source_dataset_ids: string[]; dataset_n
   post('/api/datasets/merge', request, AS_LONG_AS_IT_TAKES)
 
 export const setDatasetEpisodeReview = (datasetId: string, episodeIndex: number, request: { review: boolean }) =>
-  post(path`/api/datasets/${datasetId}/episodes/${episodeIndex}/review`, request)
+  post(path`/api/datasets/${datasetId}/episodes/${episodeIndex}/review`, request, SOON)
 
 export const startDatasetIntegrityCheck = (datasetId: string, options: JsonObject = {}) =>
   post(path`/api/datasets/${datasetId}/integrity-check`, options)
