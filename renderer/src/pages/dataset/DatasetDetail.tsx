@@ -20,7 +20,7 @@ import { DatasetCopyModal } from './DatasetCopyModal'
 import { DatasetEpisodeSection, type EpisodeView } from './DatasetEpisodeSection'
 import { DatasetIntegrityModal } from './DatasetIntegrityModal'
 import { DatasetIntegrityStrip } from './DatasetIntegrityStrip'
-import { showActionSuccess } from './dataActionFeedback'
+import { showActionSuccess, useDataAction } from './dataActionFeedback'
 import {
   buildEpisodeList,
   buildEpisodeRow,
@@ -63,6 +63,9 @@ export function DatasetDetail(props: DatasetDetailProps) {
   const [filter, setFilter] = useState<EpisodeFilter>('all')
   const [taskFilter, setTaskFilter] = useState('')
   const [joining, setJoining] = useState<{ task: string; newName: string } | null>(null)
+  // Another task is written into every episode. Whoever opens another dataset meanwhile does not wait for it.
+  const rewriting = useDataAction()
+  const busy = action.busy || rewriting.busy
   const read = useDatasetDetail(datasetId, reloadDatasets)
   const { detail, record, diagnosis } = read
   const preview = read.preview.data
@@ -160,7 +163,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
           return tasks.includes(newName) && !tasks.includes(task)
         },
       )
-    if (!(await action.run(renaming, t('data.alert.updated')))) return false
+    if (!(await rewriting.run(renaming, t('data.alert.updated')))) return false
     reloadDatasets()
     // The filter follows once the episodes have the new name.
     void read.load().then(() => setTaskFilter((selected) => (task && selected === task ? newName : selected)))
@@ -198,7 +201,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
         <IconButton
           icon={<Share2 aria-hidden />}
           label={t('data.action.shareHf')}
-          disabled={action.busy}
+          disabled={busy}
           onClick={props.onShare}
         />
       </header>
@@ -213,7 +216,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
         <>
           <DatasetIntegrityStrip
             repair={repair}
-            busy={action.busy || record.loading}
+            busy={busy || record.loading}
             onViewAffected={() => changeFilter('repairable')}
             onRepair={() => repairCopy.open(uniqueDatasetName(datasetRepairName(dataset), datasets))}
             onRetry={diagnosis.load}
@@ -234,7 +237,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
             })}
             loading={record.loading || (!known && previewLoading)}
             preview={{ ...read.preview, loading: previewLoading }}
-            busy={action.busy || record.loading}
+            busy={busy || record.loading}
             total={total}
             filter={filter}
             taskFilter={taskFilter}
@@ -328,7 +331,8 @@ export function DatasetDetail(props: DatasetDetailProps) {
           title={t('data.taskFilter.joinTitle')}
           confirmLabel={t('data.taskFilter.join')}
           confirmTone="danger"
-          busy={action.busy}
+          busy={rewriting.busy}
+          dismissible
           onClose={() => setJoining(null)}
           onConfirm={async () => {
             if (await changeTask(joining.task, joining.newName)) setJoining(null)
