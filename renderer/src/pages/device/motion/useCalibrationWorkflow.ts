@@ -109,12 +109,14 @@ export function useCalibrationWorkflow({ action, arms, projectId, setup, canRunA
   /** What was saved does not fit arms whose new calibration was cut off. */
   async function giveUpSaved(cutOffId: string) {
     setAgain(true)
-    const isGivenUp = await action.run(async () => {
+    let isGivenUp = false
+    await action.run(async () => {
       // The backend gives up that of the project that is open by now.
       if (projectRecordId(asRecord(await api.getActiveProject())) !== projectId) return
       await writeOrSee(api.invalidateCalibrationSetup, async () => {
         return !deviceSetupReadiness(await api.getSetup()).calibration
       })
+      isGivenUp = true
       void arms.refresh()
     })
     if (!isGivenUp) localStorage.setItem(MEASURING_KEY, cutOffId)
