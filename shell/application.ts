@@ -66,10 +66,10 @@ function readPackageFile(folder: string) {
   return { version: String(version ?? ''), shellContract: Number(shellContract) }
 }
 
-/** Creates every service and connects them. Nothing is started, and no window opens. */
 /** Whoever quits does not wait longer for a backend that does not answer. */
 const QUIT_QUESTION_MS = 2000
 
+/** Creates every service and connects them. Nothing is started, and no window opens. */
 export function createApplication({
   runtime,
   applicationFolder,

@@ -78,7 +78,7 @@ test('a cleanup runs while no backend uses the files, can be taken back, and the
 })
 
 test('a cleanup can be paused and goes on later, also when a quit has paused it', async () => {
-  const storage = await openStorage({ stepMs: 300 })
+  const storage = await openStorage({ stepMs: 1000 })
   const { shell, cached, leases } = storage
   await execute(shell)
   expect(await storage.command(shell, 'resume')).toMatchObject({ error: 'storage_resume_requires_paused_transaction' })
