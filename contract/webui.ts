@@ -310,6 +310,7 @@ export interface WebuiSubscriptions {
   onDataMigrationProgress(callback: (progress: DataMigrationProgress) => void): () => void
   onQuitBlocked(callback: (blocked: QuitBlocked) => void): () => void
   onShutdownStarted(callback: () => void): () => void
+  onFileNotSaved(callback: (file: { name: string }) => void): () => void
   onBackendStartupStatusChanged(callback: (status: BackendStartupStatus) => void): () => void
 }
 
@@ -330,5 +331,6 @@ export interface WebuiPushes {
   onDataMigrationProgress: DataMigrationProgress
   onQuitBlocked: QuitBlocked
   onShutdownStarted: undefined
+  onFileNotSaved: { name: string }
   onBackendStartupStatusChanged: BackendStartupStatus
 }

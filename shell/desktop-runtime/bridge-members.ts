@@ -59,6 +59,7 @@ export const SUBSCRIPTIONS = Object.keys({
   onDataMigrationProgress: true,
   onQuitBlocked: true,
   onShutdownStarted: true,
+  onFileNotSaved: true,
   onBackendStartupStatusChanged: true,
 } satisfies Record<keyof WebuiSubscriptions, true>)
 

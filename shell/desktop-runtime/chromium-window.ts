@@ -83,6 +83,15 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
       if (changed) await browser.send('Browser.setWindowBounds', { windowId, bounds: changed })
     }
 
+    // A page never hears what becomes of a file that it hands over, as when the disk is full.
+    const downloads = new Map<string, string>()
+    browser.on('Browser.downloadWillBegin', ({ guid, suggestedFilename }) => downloads.set(guid, suggestedFilename))
+    browser.on('Browser.downloadProgress', ({ guid, state }) => {
+      if (state === 'inProgress') return
+      const name = downloads.get(guid)
+      if (state === 'canceled' && name !== undefined) bridge.push('onFileNotSaved', { name })
+      downloads.delete(guid)
+    })
     browser.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
       if (type === 'page' && targetId !== pageId) browser.tell('Target.closeTarget', { targetId })
     })
@@ -150,7 +159,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
       page.send('Runtime.enable'),
       page.send('Security.enable'),
       page.send('Security.setOverrideCertificateErrors', { override: true }),
-      browser.send('Browser.setDownloadBehavior', { behavior: 'default' }),
+      browser.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
     ]).catch(async (error) => {
       const reason = windowClosed ? new WindowClosed() : error
       await started.end()

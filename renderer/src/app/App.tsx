@@ -27,6 +27,7 @@ import { RouteView, useAppRouter } from './router'
 import { useStartupNotices } from './startupNotices'
 import { TopBar } from './TopBar'
 import { useArmsScreen } from './useArmsScreen'
+import { useUnsavedFiles } from './useUnsavedFiles'
 import { useUpdateFailures } from './useUpdateFailures'
 import { WorkflowTabs } from './WorkflowTabs'
 
@@ -60,6 +61,7 @@ function AppShell() {
 
   useKeyboardPlace()
   useStartupNotices(languageSettled)
+  useUnsavedFiles()
   useUpdateFailures()
 
   const starting = shouldShowBackendStartupMask(status, window.webui?.appMode)

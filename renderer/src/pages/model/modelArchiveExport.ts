@@ -4,7 +4,7 @@ import { delay } from '../../shared/api/delay'
 import { createListeners } from '../../shared/api/listeners'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { t } from '../../shared/i18n'
-import { pushErrorToast, pushToast } from '../../shared/kit/toast'
+import { pushErrorToast, pushToast, savedFileToastKey } from '../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject, num, str } from '../../shared/records/record'
 
 const POLL_MS = 500
@@ -96,8 +96,8 @@ async function isPackaged(id: string): Promise<boolean> {
 async function download(id: string) {
   const address = str(firstPresent(asRecord(await api.exportModel(id)), 'download_url', 'downloadUrl'), '')
   if (!address) throw new Error(t('model.archive.downloadMissing'))
-  await api.downloadUrl(address)
-  pushToast(t('model.archive.exported'))
+  const { filename } = await api.downloadUrl(address)
+  pushToast(t('model.archive.exported'), 'success', { key: savedFileToastKey(filename) })
 }
 
 /** Begins to package a model, or takes up what the backend packages already. */

@@ -76,6 +76,9 @@ export function pushToast(message: string, tone: ToastTone = 'success', options:
   return toast.id
 }
 
+/** Whoever calls a file saved is contradicted in the same place when it was not. */
+export const savedFileToastKey = (name: string) => `saved-file ${name}`
+
 export function pushErrorToast(error: ErrorNoticeData | string, options?: ToastOptions): number {
   const notice = typeof error === 'string' ? { code: null, message: error, debugMessage: '', errorName: '' } : error
   return pushNoticeToast({ ...notice, severity: 'error' }, options)

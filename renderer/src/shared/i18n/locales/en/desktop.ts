@@ -63,6 +63,7 @@ export const desktop = {
   'desktop.backend.unavailableBody':
     'The local service is unavailable. Project, device and training states cannot refresh.',
   'desktop.backend.unavailableTitle': 'Backend unavailable',
+  'desktop.fileNotSaved': '“{name}” was not saved. If the disk is full, make room, then export the file again.',
   'desktop.quit.blocked': 'A protected session is active, so quitting was blocked. Quit again to force close.',
   'desktop.quit.armAtWork': 'An arm is at work or held ({task}). Quit again to force close.',
   'desktop.quit.armWasAtWork': 'An arm was at work and may still move. Quit again to force close.',

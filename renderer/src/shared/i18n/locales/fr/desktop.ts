@@ -63,6 +63,8 @@ export const desktop = {
   'desktop.backend.unavailableBody':
     'Le service local est indisponible. L’état des projets, des appareils et des entraînements ne peut pas être actualisé.',
   'desktop.backend.unavailableTitle': 'Service local indisponible',
+  'desktop.fileNotSaved':
+    '« {name} » n’a pas été enregistré. Si le disque est plein, libérez de l’espace, puis exportez à nouveau le fichier.',
   'desktop.quit.blocked':
     'Une tâche protégée est en cours : la fermeture a été bloquée. Quittez à nouveau pour forcer la fermeture.',
   'desktop.quit.armAtWork': 'Un bras travaille ou est maintenu ({task}). Quittez à nouveau pour forcer la fermeture.',

@@ -63,6 +63,8 @@ export const desktop = {
   'desktop.backend.unavailableBody':
     'ローカルサービスを利用できません。プロジェクト、デバイス、学習の状態を更新できません。',
   'desktop.backend.unavailableTitle': 'バックエンドを利用できません',
+  'desktop.fileNotSaved':
+    '「{name}」は保存されませんでした。ディスクに空きがない場合は空き容量を増やしてから、もう一度エクスポートしてください。',
   'desktop.quit.blocked':
     '保護されたタスクが進行中のため、終了を中止しました。もう一度終了の操作をすると、強制終了します。',
   'desktop.quit.armAtWork': 'アームが動作中、または保持中です（{task}）。もう一度終了の操作をすると、強制終了します。',

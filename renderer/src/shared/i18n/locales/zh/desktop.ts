@@ -59,6 +59,7 @@ export const desktop = {
   'desktop.backend.startingTitle': '后端正在启动',
   'desktop.backend.unavailableBody': '本地服务不可用，无法刷新项目、设备和训练状态。',
   'desktop.backend.unavailableTitle': '后端不可用',
+  'desktop.fileNotSaved': '“{name}”未能保存。如果磁盘已满，请先腾出空间，再重新导出该文件。',
   'desktop.quit.blocked': '有受保护的任务正在进行，已阻止退出。再次退出将强制关闭。',
   'desktop.quit.armAtWork': '机械臂正在工作或处于保持状态（{task}）。再次退出将强制关闭。',
   'desktop.quit.armWasAtWork': '机械臂此前正在工作，可能仍在运动。再次退出将强制关闭。',
