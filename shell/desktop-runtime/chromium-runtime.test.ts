@@ -130,7 +130,7 @@ test.concurrent('the bridge is there before any script, frozen, and converts wha
     },
   })
   await window.load(writePage('<script>early = Object.keys(webui).length</script><iframe></iframe>'))
-  expect(await inPage('early')).toBe(50)
+  expect(await inPage('early')).toBe(51)
   expect(
     await inPage(`(() => {
       "use strict"
