@@ -1,7 +1,8 @@
 import { Eye, EyeOff } from 'lucide-react'
 import { useId, useState } from 'react'
-import { api, describeApiError } from './api'
+import { api, describeApiError, readScreenAgain } from './api'
 import { writeOrFind } from './api/writeOrFind'
+import { useShown } from './hooks/useShown'
 import { useT } from './i18n'
 import { Button, IconButton } from './kit/Button'
 import { submitOnEnter } from './kit/keyboard'
@@ -27,6 +28,7 @@ export function HuggingFaceConnectModal({ replaces = false, onClose, onConnected
   const [legible, setLegible] = useState(false)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
+  const shown = useShown()
 
   async function connect() {
     const sent = token.trim()
@@ -42,7 +44,8 @@ export function HuggingFaceConnectModal({ replaces = false, onClose, onConnected
         },
       )
       setToken('')
-      await onConnected(session)
+      if (shown.current) await onConnected(session)
+      else readScreenAgain()
     } catch (failure) {
       setToken('')
       setError(describeApiError(failure))
@@ -54,11 +57,10 @@ export function HuggingFaceConnectModal({ replaces = false, onClose, onConnected
   return (
     <Modal
       title={t('settings.hf.connectTitle')}
-      dismissible={!busy}
       onClose={onClose}
       footer={
         <>
-          <Button variant="secondary" disabled={busy} onClick={onClose}>
+          <Button variant="secondary" onClick={onClose}>
             {t('common.cancel')}
           </Button>
           <Button variant="primary" busy={busy} disabled={!token.trim()} onClick={connect}>

@@ -7,6 +7,7 @@ import { Skeleton } from '../../shared/kit/Skeleton'
 import { useActionToastFeedback } from '../../shared/kit/toast'
 import { openProject } from '../../shared/openProject'
 import { projectRecordId } from '../../shared/projectList'
+import { asRecord } from '../../shared/records/record'
 import { OverviewCloudAccountSection } from './OverviewCloudAccountSection'
 import { OverviewRecentProjectSection } from './OverviewRecentProjectSection'
 import { OverviewStats } from './OverviewStats'
@@ -29,21 +30,22 @@ export function OverviewPage() {
   const wording = { t, language: getLanguage(), now: new Date() }
   const { recentProject, stats, cloudAccount } = buildOverviewDashboardViewModel(resources, wording)
   // Only without an open project is the last one looked for in the list.
-  const isListNeeded = !projectRecordId(activeProject.value)
+  const isNoneOpen = activeProject.value !== undefined && !projectRecordId(asRecord(activeProject.value))
+  const source = isNoneOpen ? projects : activeProject
   return (
     <div className="overview">
       <header>
         <h1>{t('overview.title')}</h1>
         <p>{t('overview.lede')}</p>
       </header>
-      {activeProject.loading || (isListNeeded && projects.loading) ? (
+      {source.loading ? (
         <PanelCard className="overview-recent" busy>
           <p className="overview-recent__kicker">{t('overview.lastProject')}</p>
           <Skeleton parts={['title', 'text', 'hint', 'control']} />
         </PanelCard>
-      ) : isListNeeded && projects.value === undefined ? (
-        // "No projects" must never stand for "not read".
-        <ScreenPlaceholder part title={t('overview.title')} error={projects.warning} onRetry={projects.reload} />
+      ) : source.value === undefined ? (
+        // Neither "no projects" nor another project must ever stand for "not read".
+        <ScreenPlaceholder part title={t('overview.title')} error={source.warning} onRetry={source.reload} />
       ) : (
         <OverviewRecentProjectSection project={recentProject} busy={busy} onContinue={enterLastProject} />
       )}

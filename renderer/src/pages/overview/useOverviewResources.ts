@@ -6,7 +6,7 @@ import { asRecord } from '../../shared/records/record'
 /** Each thing shows when it is there. */
 export function useOverviewResources() {
   const projects = usePart('projects', api.getProjects, asAnswered)
-  const activeProject = usePart('activeProject', api.getActiveProject, asRecord)
+  const activeProject = usePart('activeProject', api.getActiveProject, asAnswered)
   const setup = usePart('setup', api.getSetup, asRecord)
   const account = usePart('account', api.getAccount, asAnswered)
   useReturnToWindow(() => void account.reload())

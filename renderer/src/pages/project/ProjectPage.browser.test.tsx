@@ -214,3 +214,29 @@ test.each([
   await first
   expect(backend.changes.map(([operation]) => operation)).toEqual(requests.map((id) => `POST /api/projects/${id}/open`))
 })
+
+test('an opening that hangs keeps nobody from another project, and leads nowhere afterwards', async () => {
+  const slow = later()
+  answers['POST /api/projects/a%2F1/open'] = slow.answer
+  answers['POST /api/projects/b/open'] = {}
+  answers['GET /api/projects/active'] = { project_id: 'b' }
+  const { changes } = await open()
+  await button('Open project').first().click()
+  await button('Open project').last().click()
+  await expect.poll(() => window.location.hash).toBe('#/workspace')
+  window.location.hash = '#/project'
+  slow.give({})
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect([changes.length, window.location.hash]).toEqual([2, '#/project'])
+})
+
+test('what was typed for a new project outlives a screen that begins anew', async () => {
+  connectBackend(answers)
+  const first = await render(<ProjectPage />)
+  await button('New project').click()
+  await nameField.fill('Bricks')
+  await first.unmount()
+  await render(<ProjectPage />)
+  await button('New project').click()
+  await expect.element(nameField).toHaveValue('Bricks')
+})

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { api } from '../../shared/api'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useLeaveTo } from '../../shared/hooks/useLeaveTo'
@@ -35,6 +35,7 @@ export function ProjectPage() {
   const deleting = useToldAction('project-delete')
 
   const [openingId, setOpeningId] = useState('')
+  const wantedId = useRef('')
   const cards = buildProjectCardViewModels(projects, setup, activeProject, t)
   const activeId = cards.find(({ id }) => id && id === projectRecordId(activeProject))?.id ?? ''
   const reloadSilently = () => reload({ silent: true })
@@ -43,12 +44,15 @@ export function ProjectPage() {
   const deletion = useProjectDeleteWorkflow({ action: deleting, reload: reloadSilently })
 
   async function enterProject({ id }: ProjectCardViewModel) {
-    if (opening.busy) return
+    // While one hangs, another can still be opened.
+    if (id === wantedId.current) return
+    wantedId.current = id
     setOpeningId(id)
     const opened = await opening.run(() => openProject(id))
+    if (id !== wantedId.current) return
+    wantedId.current = ''
     setOpeningId('')
-    if (!opened) return
-    leaveTo('#/workspace')
+    if (opened) leaveTo('#/workspace')
   }
 
   if (status !== 'ready') return <ScreenPlaceholder title={t('projects.title')} error={error} onRetry={reload} />

@@ -20,10 +20,13 @@ interface Dependencies {
   reload: () => unknown
 }
 
+/** Outlives the screen, which begins anew when the backend has returned. */
+let typed = NOTHING_TYPED
+
 /** Creates a project and opens it. What was typed outlives a cancelled dialog. */
 export function useProjectCreateWorkflow({ action, projects, reload }: Dependencies) {
   const [shown, setShown] = useState(isCreateRequested)
-  const [values, setValues] = useState(NOTHING_TYPED)
+  const [values, setValues] = useState(typed)
   const leaveTo = useLeaveTo()
   /** Somebody still looks at the dialog whose answer this is. */
   const awaited = useRef(false)
@@ -37,6 +40,11 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
       awaited.current = false
     }
   }, [])
+
+  function type(next: typeof typed) {
+    typed = next
+    setValues(next)
+  }
 
   async function submit() {
     const name = values.name.trim()
@@ -73,9 +81,10 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
       await openProject(attempt.createdId)
     })
     reload()
+    // By now, the next project may have been typed.
+    if (created && typed === values) type(NOTHING_TYPED)
     if (!created || !awaited.current) return
     setShown(false)
-    setValues(NOTHING_TYPED)
     trackAnalyticsEvent('project_create', {
       project_id: attempt.createdId,
       project_type: values.purpose,
@@ -105,7 +114,7 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
       awaited.current = false
       setShown(false)
     },
-    change: (part: Partial<typeof values>) => setValues((current) => ({ ...current, ...part })),
+    change: (part: Partial<typeof typed>) => type({ ...typed, ...part }),
     submit,
   }
 }

@@ -34,7 +34,7 @@ export function useProjectDeleteWorkflow({ action, reload }: { action: AsyncActi
     setDeletingIds((ids) => ids.filter((id) => id !== target.id))
     if (!deleted) return
     // By now, the dialog may ask about another project.
-    setDeletion((current) => (current?.target === target ? null : current))
+    setDeletion((current) => (current?.target.id === target.id ? null : current))
     reload()
   }
 

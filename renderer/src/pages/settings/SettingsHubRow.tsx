@@ -3,7 +3,7 @@ import { api } from '../../shared/api'
 import { HuggingFaceConnectModal } from '../../shared/HuggingFaceConnectModal'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { Button } from '../../shared/kit/Button'
+import { Button, onFirstClick } from '../../shared/kit/Button'
 import { pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
@@ -54,7 +54,7 @@ export function SettingsHubRow({ session, error, action, reloadSettings }: Setti
             variant="secondary"
             compact
             disabled={action.busy}
-            onClick={() => change(api.clearHuggingFaceToken, t('settings.hf.tokenCleared'))}
+            onClick={onFirstClick(() => change(api.clearHuggingFaceToken, t('settings.hf.tokenCleared')))}
           >
             {t('settings.hf.clearToken')}
           </Button>
