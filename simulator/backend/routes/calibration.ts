@@ -74,7 +74,9 @@ function stopJob({ now }: Call, job: Job) {
 
 /** The arms count as never measured, and what was tried with them as never tried. */
 function invalidateCalibration(call: Call) {
-  refuseWhileArmsAreBusy(call)
+  const job = activeJob(call)
+  // One that waits for the operator has not begun to measure.
+  if (!job || calibrationRecord(job, call.now).status !== 'awaiting_next') refuseWhileArmsAreBusy(call)
   const setup = activeSetup(call.world)
   if (!setup) throw new BackendError('setup.profile.missing', 'Choose the arms first.', { status: 409 })
   const ports = [setup.robot_port, setup.leader_port]

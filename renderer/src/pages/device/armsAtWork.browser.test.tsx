@@ -14,10 +14,11 @@ const SCANNING = { job_id: 'c1', status: 'running', phase: 'leader_auto_calibrat
 const STOPPED = { ...SCANNING, status: 'stopped', phase: 'stopped' }
 const MOVING = { verification_id: 'v1', status: 'running', phase: 'running' }
 
+const GIVE_UP = 'POST /api/setup/calibration/invalidate'
+
 let answers: Parameters<typeof connectBackend>[0]
 
 beforeEach(() => {
-  localStorage.clear() // Each test has a calibration "c1" of its own.
   setLanguage('en')
   window.location.hash = '#/device'
   answers = {
@@ -29,7 +30,6 @@ beforeEach(() => {
     'GET /api/setup/verify-motion/active': {},
     'GET /api/setup/verify-motion/latest': {},
     'GET /api/setup/session-zero/active': null,
-    'POST /api/setup/calibration/invalidate': {},
     'GET /api/setup/gravity-compensation/active': null,
   }
 })
@@ -84,6 +84,7 @@ test('a stop that comes before the backend has named the task stops it as soon a
 })
 
 test('a look at the arms that began before a stop does not show them at work again', async () => {
+  answers['GET /api/setup'] = { robot_type: 'so101_follower', readiness: { ...READY, calibration: false } }
   answers['GET /api/calibration/active'] = { job: SCANNING }
   const look = later()
   answers['GET /api/calibration/c1'] = () => look.answer
@@ -201,46 +202,89 @@ test('work that the backend tells of does not wait for the late answer to its st
   await expect.element(button('Confirm and continue'), { timeout: 4000 }).toBeEnabled()
 })
 
-test('the saved calibration is given up only once the arms are measured anew, and that is cut off', async () => {
-  const waiting = { ...SCANNING, mode: 'manual', phase: 'leader_center', status: 'awaiting_next', step_index: 0 }
-  const giveUp = 'POST /api/setup/calibration/invalidate'
-  let job: object = { ...waiting, job_id: 'c2' }
-  answers[giveUp] = () => {
+/** Arms that are calibrated until the saved calibration is given up. */
+async function recalibrate() {
+  answers[GIVE_UP] = () => {
     answers['GET /api/setup'] = { robot_type: 'so101_follower', readiness: { ...READY, calibration: false } }
     return {}
   }
-  answers['POST /api/calibration/start'] = refusal(4004)
-  answers['GET /api/calibration/c1'] = waiting
-  answers['POST /api/calibration/c1/stop'] = STOPPED
   const { changes } = await open()
+  await button(/Calibration/).click()
+  await button('Recalibrate').click()
+  const written = () => commands(changes).filter((operation) => operation !== 'POST /api/setup/servo-check')
+  return { written }
+}
+
+test('arms that measure themselves give up the saved calibration right before, once they answer', async () => {
   const start = async () => {
     await page.getByRole('checkbox').click()
     await button('Start calibration').click()
   }
-  await button(/Calibration/).click()
-  await button('Recalibrate').click()
+  answers['POST /api/setup/servo-check'] = { responded: false }
+  const { written } = await recalibrate()
   await start()
-  await expect.element(page.getByText(/Could not connect to the serial port/)).toBeVisible()
+  await expect.element(page.getByText(/Servo communication failed/)).toBeVisible()
   await expect.element(button('Next')).toBeEnabled()
-  answers['POST /api/calibration/start'] = waiting
+  expect(written()).toEqual([])
+  answers['POST /api/setup/servo-check'] = { responded: true }
+  answers['POST /api/calibration/start'] = SCANNING
+  answers['GET /api/calibration/c1'] = SCANNING
+  answers['POST /api/calibration/c1/stop'] = STOPPED
   await start()
+  await shows('Calibrating')
+  expect(written()).toEqual([GIVE_UP, 'POST /api/calibration/start'])
+  await button('Stop').click()
+  await expect.element(button('Next')).toBeDisabled()
+})
+
+test('no first pose is confirmed while the saved calibration still counts, and none stopped before costs it', async () => {
+  const waiting = { ...SCANNING, mode: 'manual', phase: 'leader_center', status: 'awaiting_next', step_index: 0 }
+  const ranging = { ...waiting, phase: 'leader_range', status: 'running', step_index: 1 }
+  answers['POST /api/calibration/start'] = waiting
+  answers['GET /api/calibration/c1'] = waiting
+  answers['POST /api/calibration/c1/stop'] = STOPPED
+  const { written } = await recalibrate()
+  await page.getByRole('radio', { name: /Manual/ }).click()
+  await button('Start calibration').click()
   await button('Stop').click()
   await expect.element(button('Next')).toBeEnabled()
-  expect(commands(changes)).not.toContain(giveUp)
+  expect(written()).not.toContain(GIVE_UP)
 
-  answers['POST /api/calibration/start'] = job
-  answers['GET /api/calibration/c2'] = () => job
+  answers['POST /api/calibration/start'] = { ...waiting, job_id: 'c2' }
+  answers['GET /api/calibration/c2'] = { ...waiting, job_id: 'c2' }
   answers['POST /api/calibration/c2/next'] = () => {
-    job = { ...job, phase: 'leader_range', status: 'running', step_index: 1 }
-    return job
+    answers['GET /api/calibration/c2'] = { ...ranging, job_id: 'c2' }
+    return { ...ranging, job_id: 'c2' }
   }
-  answers['POST /api/calibration/c2/stop'] = { ...STOPPED, job_id: 'c2' }
-  await start()
+  const giveUp = answers[GIVE_UP]
+  answers[GIVE_UP] = refusal(1000)
+  await button('Start calibration').click()
+  await button('Confirm and continue').click()
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  expect(written().at(-1)).toBe(GIVE_UP)
+  answers[GIVE_UP] = giveUp
   await button('Confirm and continue').click()
   await shows('Calibrating')
+  expect(written().slice(-2)).toEqual([GIVE_UP, 'POST /api/calibration/c2/next'])
+})
+
+test('a backend that gives nothing up while a calibration waits is asked before the next one', async () => {
+  const waiting = { ...SCANNING, mode: 'manual', phase: 'leader_center', status: 'awaiting_next', step_index: 0 }
+  answers['POST /api/setup/servo-check'] = { responded: true }
+  answers['POST /api/calibration/start'] = waiting
+  answers['GET /api/calibration/c1'] = waiting
+  answers['POST /api/calibration/c1/stop'] = STOPPED
+  const { written } = await recalibrate()
+  const giveUp = answers[GIVE_UP]
+  answers[GIVE_UP] = refusal(4007)
+  await page.getByRole('radio', { name: /Manual/ }).click()
+  await button('Start calibration').click()
+  await button('Confirm and continue').click()
+  await expect.element(page.getByText(/Stop the current task first/)).toBeVisible()
   await button('Stop').click()
-  await expect.poll(() => commands(changes).at(-1)).toBe(giveUp)
-  await expect.element(button('Next')).toBeDisabled()
+  answers[GIVE_UP] = giveUp
+  await button('Start calibration').click()
+  await expect.poll(() => written().slice(-2)).toEqual([GIVE_UP, 'POST /api/calibration/start'])
 })
 
 test('zero positions that are confirmed after the operator has cancelled do not set the arms in motion', async () => {

@@ -1,23 +1,19 @@
-import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
-import { api } from '../../../shared/api'
+import { useRef, useState } from 'react'
+import { ApiError, api } from '../../../shared/api'
 import { writeOrFind, writeOrSee } from '../../../shared/api/writeOrFind'
-import { CALIBRATION, taskIsEnding } from '../../../shared/arms/deviceTasks'
-import { deviceSetupReadiness, manualCalibrationAwaitingNext } from '../../../shared/device/deviceGuide'
+import { type DevicePortBindingRole, deviceSetupReadiness } from '../../../shared/device/deviceGuide'
 import {
   calibrationIsCompleted,
-  calibrationIsTerminal,
   calibrationJobId,
-  calibrationMode,
   calibrationStepIndex,
   calibrationWorkflowState,
 } from '../../../shared/device/workflowRecords'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
-import { projectRecordId } from '../../../shared/projectList'
 import { asRecord, type JsonObject } from '../../../shared/records/record'
 import type { ArmsWork } from './useArmsWork'
 
-/** The job that has begun to measure the arms: what it leaves undone must be known after a crash as well. */
-const MEASURING_KEY = 'vantorel.robotics.device.measuring'
+const ARMS_ARE_BUSY = 4007
+const SERVO_IS_SILENT = { code: 4002 }
 
 export type CalibrationMethod = 'auto' | 'manual'
 export type CalibrationWorkflow = ReturnType<typeof useCalibrationWorkflow>
@@ -25,19 +21,24 @@ export type CalibrationWorkflow = ReturnType<typeof useCalibrationWorkflow>
 interface CalibrationOptions {
   action: AsyncAction
   arms: ArmsWork
-  projectId: string
-  setup: JsonObject
+  /** The arms that are connected to a port of this computer. */
+  boundArms: readonly DevicePortBindingRole[]
   /** Whether the arms can find their joints' travel by themselves. */
   canRunAlone: boolean
   onStart: (job: JsonObject) => void
 }
 
 /** Calibrates the arms: alone, or step by step with the operator's hands. */
-export function useCalibrationWorkflow({ action, arms, projectId, setup, canRunAlone, onStart }: CalibrationOptions) {
+export function useCalibrationWorkflow({ action, arms, boundArms, canRunAlone, onStart }: CalibrationOptions) {
   const [method, setMethod] = useState<CalibrationMethod>('auto')
   const [stopsConfirmed, setStopsConfirmed] = useState(false)
   const [continuing, setContinuing] = useState(false)
-  const [again, setAgain] = useState(false)
+  /** The calibration after which the operator wanted another one. */
+  const [outdatedId, setOutdatedId] = useState<string | null>(null)
+  /** A backend that gives nothing up while a calibration waits is asked before the next one. */
+  const mustGiveUpFirst = useRef(false)
+  const job = arms.tasks.calibration
+  const again = outdatedId !== null && (calibrationJobId(job) === outdatedId || !calibrationIsCompleted(job))
   const runsAlone = canRunAlone && method === 'auto'
 
   function chooseMethod(chosen: CalibrationMethod) {
@@ -47,16 +48,20 @@ export function useCalibrationWorkflow({ action, arms, projectId, setup, canRunA
 
   /** Arms that are calibrated stay so until they are measured anew: a start may be refused, and a look is none. */
   function prepareAgain(wanted: boolean) {
-    setAgain(wanted)
+    setOutdatedId(wanted ? calibrationJobId(job) : null)
     setStopsConfirmed(false)
   }
 
   async function start() {
     if (action.busy || !arms.atRest) return
     const options = runsAlone ? { mode: 'auto_feetech', target: 'both', trigger: 'manual' } : {}
+    const stops = arms.stops.current
     await arms.start('device-calibration', async () => {
-      const job = await arms.calibration.start(() => api.startCalibration({ reuse_existing: false, ...options }))
-      if (calibrationJobId(job)) onStart(job)
+      // Arms that measure themselves begin at once.
+      if (runsAlone || mustGiveUpFirst.current) await giveUpSaved(askWhetherArmsAnswer)
+      if (arms.stops.current !== stops) return
+      const started = await arms.calibration.start(() => api.startCalibration({ reuse_existing: false, ...options }))
+      if (calibrationJobId(started)) onStart(started)
     })
     // Who starts once more has to look once more.
     setStopsConfirmed(false)
@@ -65,61 +70,48 @@ export function useCalibrationWorkflow({ action, arms, projectId, setup, canRunA
   /** The operator has done what the job waited for. */
   async function confirmStep() {
     if (action.busy) return
-    const before = arms.tasks.calibration
-    const id = calibrationJobId(before)
-    const stepOf = (job: unknown) => `${calibrationWorkflowState(job)} ${calibrationStepIndex(job)}`
+    const id = calibrationJobId(job)
+    const stepOf = (record: unknown) => `${calibrationWorkflowState(record)} ${calibrationStepIndex(record)}`
     const goOn = () =>
       writeOrFind(
         () => api.nextCalibration(id),
         async () => {
-          const job = await api.getCalibration(id)
-          return stepOf(job) === stepOf(before) ? undefined : job
+          const seen = await api.getCalibration(id)
+          return stepOf(seen) === stepOf(job) ? undefined : seen
         },
       )
     setContinuing(true)
-    await action.run(() => arms.calibration.command(goOn))
+    const stops = arms.stops.current
+    await action.run(async () => {
+      await giveUpSaved().catch((error: unknown) => {
+        mustGiveUpFirst.current = error instanceof ApiError && error.code === ARMS_ARE_BUSY
+        throw error
+      })
+      if (arms.stops.current === stops) await arms.calibration.command(goOn)
+    })
     setContinuing(false)
   }
 
-  const job = arms.tasks.calibration
-  const seenAtWork = useRef('')
-  const followMeasuring = useEffectEvent(() => {
-    const id = calibrationJobId(job)
-    // A setup that was not read yet says nothing.
-    if (!id || !setup.readiness) return
-    if (seenAtWork.current === id && calibrationIsCompleted(job)) setAgain(false)
-    seenAtWork.current = calibrationIsTerminal(job) ? '' : id
-    if (!taskIsEnding(CALIBRATION, job)) {
-      // Arms that wait for their first pose are still as they were.
-      const isUntouched =
-        manualCalibrationAwaitingNext(calibrationMode(job), job.status) && calibrationStepIndex(job) === 0
-      if (isUntouched || localStorage.getItem(MEASURING_KEY) === id) return
-      localStorage.setItem(MEASURING_KEY, id)
-      // A trial from before says nothing of arms that are measured anew.
-      arms.motion.keep(null)
-    } else if (localStorage.getItem(MEASURING_KEY) === id && calibrationIsTerminal(job)) {
-      localStorage.removeItem(MEASURING_KEY)
-      if (!calibrationIsCompleted(job) && deviceSetupReadiness(setup).calibration) void giveUpSaved(id)
-    }
-  })
-  // Before the screen shows the end: it must not call arms calibrated that are measured by half.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every news of the job is the reason to look at it.
-  useLayoutEffect(() => followMeasuring(), [job])
+  /**
+   * Arms that are measured by half must not count as calibrated, whatever dies meanwhile. So what was saved is given up
+   * before the first measurement, and no earlier: `prepare` can still find that there will be none.
+   */
+  async function giveUpSaved(prepare?: () => Promise<void>) {
+    const isSaved = async () => deviceSetupReadiness(await api.getSetup()).calibration
+    if (!(await isSaved())) return
+    await prepare?.()
+    await writeOrSee(api.invalidateCalibrationSetup, async () => !(await isSaved()))
+    // A trial from before says nothing of arms that are measured anew.
+    arms.motion.keep(null)
+    void arms.refresh()
+  }
 
-  /** What was saved does not fit arms whose new calibration was cut off. */
-  async function giveUpSaved(cutOffId: string) {
-    setAgain(true)
-    let isGivenUp = false
-    await action.run(async () => {
-      // The backend gives up that of the project that is open by now.
-      if (projectRecordId(asRecord(await api.getActiveProject())) !== projectId) return
-      await writeOrSee(api.invalidateCalibrationSetup, async () => {
-        return !deviceSetupReadiness(await api.getSetup()).calibration
-      })
-      isGivenUp = true
-      void arms.refresh()
-    })
-    if (!isGivenUp) localStorage.setItem(MEASURING_KEY, cutOffId)
+  /** A loose cable, or an arm without power, would only refuse the start. */
+  async function askWhetherArmsAnswer() {
+    for (const role of boundArms) {
+      const { responded } = asRecord(await api.pingServo(role, 1))
+      if (responded !== true) throw new ApiError('', `The ${role} arm does not answer`, 200, null, SERVO_IS_SILENT)
+    }
   }
 
   return {

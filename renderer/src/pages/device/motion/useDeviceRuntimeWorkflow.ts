@@ -52,8 +52,7 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
   const calibration = useCalibrationWorkflow({
     action,
     arms,
-    projectId,
-    setup,
+    boundArms: softwareSetup ? [] : purpose === 'remote_teleop' ? ['follower'] : ['leader', 'follower'],
     canRunAlone: deviceGuideFamily(robot_type) === 'so-arm',
     onStart(job) {
       calibrationStartedAt.current = Date.now()
