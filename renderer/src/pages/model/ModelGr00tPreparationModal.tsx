@@ -60,12 +60,14 @@ export function ModelGr00tPreparationModal({
       </ul>
       {gr00t.observationError && <Notice tone="bad">{gr00t.observationError}</Notice>}
       {gr00t.readinessError && <Notice tone="bad">{gr00t.readinessError}</Notice>}
-      <Notice tone={ready ? 'good' : 'neutral'}>{t(ready ? 'model.gr00t.ready' : 'model.gr00t.notReady')}</Notice>
+      {readiness && (
+        <Notice tone={ready ? 'good' : 'neutral'}>{t(ready ? 'model.gr00t.ready' : 'model.gr00t.notReady')}</Notice>
+      )}
       <ProductPreferenceRow label="Hugging Face">
         <strong>
           {connected
             ? `@${str(session.namespace, t('settings.hf.connectedStatus'))}`
-            : t('settings.hf.disconnectedStatus')}
+            : t(session ? 'settings.hf.disconnectedStatus' : 'common.unknown')}
         </strong>
         {!connected && (
           <Button variant="secondary" disabled={busy} onClick={gr00t.connect}>

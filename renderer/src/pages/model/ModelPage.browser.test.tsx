@@ -344,7 +344,7 @@ describe('the models', () => {
     await dialog().getByRole('button', { name: 'Cancel' }).click()
   })
 
-  test('an answer about sharing that comes after the dialog was closed changes nothing in the next', async () => {
+  test('a refusal to share that comes after the dialog was closed is told, and changes nothing in the next', async () => {
     const late = later()
     answers['GET /api/huggingface/session'] = { connected: true, namespace: 'me' }
     answers['POST /api/models/a/share'] = () => late.answer
@@ -353,6 +353,7 @@ describe('the models', () => {
     await dialog().getByRole('button', { name: 'Share' }).click()
     await userEvent.keyboard('{Escape}')
     late.give(refusal(1, 'model.share.repo_exists')())
+    await expect.element(page.getByRole('alert')).toBeVisible()
     await expect.element(button('Share').nth(1)).toBeEnabled()
     await button('Share').nth(1).click()
     await expect.element(dialog().getByLabelText('Model repository name')).toHaveValue('model-b')

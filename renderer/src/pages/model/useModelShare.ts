@@ -28,6 +28,8 @@ interface ModelShareOptions {
 /** Uploads begun in this window: only their failures are news, also for who has been on other screens meanwhile. */
 const startedHere = new Set<string>()
 
+const REPOSITORY_EXISTS = ['model.share.repo_exists', 'huggingface.repo.exists']
+
 const shareOf = (model: JsonObject) => asRecord(model.share)
 
 async function runningShare(modelId: string) {
@@ -96,31 +98,37 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
       return
     }
     const request = { target: 'huggingface', repo_name, private: isPrivate, update_existing: updateExisting }
-    let exists = false
+    let conflict: ApiError | null = null
     let overtaken = false
     await action.run(async () => {
       const outcome = await work.request(() =>
         writeOrFind(
           () => api.shareModel(modelId, request),
           () => runningShare(modelId),
-        ).catch((error) => {
-          exists =
-            error instanceof ApiError &&
-            ['model.share.repo_exists', 'huggingface.repo.exists'].includes(error.errorName)
-          if (exists) return null
-          throw error
-        }),
+        ).then(
+          (answer) => {
+            const started = asRecord(answer)
+            startedHere.add(shareJobId(started))
+            // Also for who has closed the dialog, which does not call the upload off.
+            pushToast(t('model.manage.shareQueued'))
+            return started
+          },
+          (error) => {
+            if (!(error instanceof ApiError && REPOSITORY_EXISTS.includes(error.errorName))) throw error
+            conflict = error
+            return null
+          },
+        ),
       )
       overtaken = outcome === null
-      if (!outcome || exists) return
+      // Nobody is there any more who could be asked about the repository.
+      if (overtaken && conflict) throw conflict
+      if (!outcome || conflict) return
       if (!outcome.ok) throw new Error(outcome.message)
-      const started = asRecord(outcome.value)
-      startedHere.add(shareJobId(started))
-      take(modelId, started)
-      pushToast(t('model.manage.shareQueued'))
+      take(modelId, outcome.value!)
     })
     if (overtaken) void refreshModelsSilently()
-    else setUpdateExisting(exists)
+    else setUpdateExisting(conflict !== null)
   }
 
   async function cancelUpload() {

@@ -39,7 +39,7 @@ export function useObservedWork<Seen>({ watchedId, read, onSeen }: ObservedWorkO
     setError('')
   }, [])
 
-  /** Sends a request of the operator; null when it was overtaken. */
+  /** Sends a request of the operator; null when it was overtaken. That it failed counts all the same. */
   async function request<Value>(send: () => Promise<Value>): Promise<Outcome<Value> | null> {
     invalidate()
     const begun = generation.current
@@ -48,8 +48,8 @@ export function useObservedWork<Seen>({ watchedId, read, onSeen }: ObservedWorkO
       (value) => ({ ok: true, value }),
       (failure) => ({ ok: false, message: describeApiError(failure) }),
     )
-    if (generation.current !== begun) return null
-    invalidate()
+    if (generation.current === begun) invalidate()
+    else if (outcome.ok) return null
     return outcome
   }
 
