@@ -483,24 +483,16 @@ test('a read ends in its time also when stops go on taking its connection', asyn
   expect(await Promise.race([read, 'still open'])).toMatchObject({ code: 1040 })
 })
 
-test('services elsewhere that do not answer leave connections for the arms', async () => {
-  let answer = (_: Reply) => {}
-  const { requestJson, happened } = await loadPage((request) =>
-    /account\/(?!compute)/.test(request) ? new Promise((resolve) => (answer = resolve)) : success('here'),
+test('a service elsewhere that does not answer holds back neither the arms nor other services', async () => {
+  vi.useFakeTimers()
+  const { requestJson } = await loadPage((request) =>
+    request.startsWith('GET /api/huggingface/') ? new Promise(() => {}) : success('here'),
   )
-  const reads = ['wallet', 'orders', 'grants', 'usage'].map((name) => requestJson(`/api/account/${name}`))
-  expect(await requestJson('/api/setup')).toBe('here')
-  expect(await requestJson('/api/account/compute-hardware')).toBe('here')
-  expect(happened).toEqual([
-    'GET /api/account/wallet',
-    'GET /api/account/orders',
-    'GET /api/account/grants',
-    'GET /api/setup',
-    'GET /api/account/compute-hardware',
-  ])
-  answer(success('there'))
-  expect(await reads[2]).toBe('there')
-  await vi.waitFor(() => expect(happened).toContain('GET /api/account/usage'))
+  vi.stubGlobal('fetch', withConnections(6, withAbort(fetch)))
+  for (let nth = 0; nth < 8; nth++) void outcomeOf(requestJson(`/api/huggingface/${nth}`))
+  const needed = ['/api/setup', '/api/account/session'].map((path) => requestJson(path, { limitMs: 3000 }))
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(await Promise.all(needed)).toEqual(['here', 'here'])
 })
 
 test('however many reads hang, a few connections stay free, and a read that gave its own up comes to its turn', async () => {
@@ -524,6 +516,16 @@ test('however many reads hang, a few connections stay free, and a read that gave
   expect(await Promise.all(reads)).toMatchObject([here, here, late, late, late])
   expect(vi.getTimerCount()).toBe(0)
 })
+
+/** As a browser does: what finds no free connection waits for one. */
+function withConnections(count: number, send: typeof fetch): typeof fetch {
+  let open = 0
+  return async (url, init) => {
+    while (open >= count && !init?.signal?.aborted) await new Promise((resolve) => setTimeout(resolve, 10))
+    open++
+    return send(url, init).finally(() => open--)
+  }
+}
 
 /** As a browser does: an aborted request ends at once. */
 function withAbort(send: typeof fetch): typeof fetch {

@@ -114,7 +114,7 @@ function sharedRead(path: string, options: RequestOptions) {
 
 /** A read that finds the resource index missing waits for its one automatic rebuild and is then repeated once. */
 async function healingRead(path: string, options: RequestOptions) {
-  const send = () => sendInTurn(path, options)
+  const send = () => yieldingRead(path, options)
   // Looked at before the read leaves: a refusal that comes late, from before the rebuild's end, is no new loss.
   if (indexRebuildSettled) return reportingMissingIndex(path, send)
   try {
@@ -138,27 +138,6 @@ async function healingRead(path: string, options: RequestOptions) {
 /** The browser sends a question ahead of a stop, and so needs a free connection twice. */
 const MAKE_WAY_MS = 500
 
-/**
- * What the backend has to ask of a service elsewhere. When that is slow, such reads must not take every connection. Work
- * on this computer needs to know its hardware, and waits for none of them.
- */
-const FAR_PATH = /^\/api\/(account(?!\/compute-hardware)|cloud|huggingface|desktop\/update)\b/
-const FAR_READS_AT_ONCE = 3
-const TURN_MS = 20
-let farReads = 0
-
-async function sendInTurn(path: string, options: RequestOptions) {
-  const end = Date.now() + (options.limitMs ?? READ_LIMIT_MS)
-  if (!FAR_PATH.test(path)) return yieldingRead(path, options, end)
-  while (farReads >= FAR_READS_AT_ONCE && Date.now() < end) await delay(TURN_MS)
-  farReads++
-  try {
-    return await yieldingRead(path, options, end)
-  } finally {
-    farReads--
-  }
-}
-
 /** A read without an answer by then may hang. */
 const SLOW_MS = 1500
 /** Two more connections go to the pictures of the cameras, and the last one tells how the arms are. */
@@ -167,20 +146,22 @@ const SLOW_READS_AT_ONCE = 3
 const CAN_GIVE_WAY_MS = { least: 10_000, most: READ_LIMIT_MS }
 /** Each with its way to give its connection up, the slowest first. */
 const slowReads = new Set<AbortController>()
+const TURN_MS = 20
 
 /**
  * Gives its connection up to a stop, or to other reads when too many hang, and is then sent again. That gives it no new
  * time.
  */
-async function yieldingRead(path: string, options: RequestOptions, end: number) {
+async function yieldingRead(path: string, options: RequestOptions) {
   const { limitMs = READ_LIMIT_MS } = options
+  const end = performance.now() + limitMs
   const canGiveWay = limitMs >= CAN_GIVE_WAY_MS.least && limitMs <= CAN_GIVE_WAY_MS.most
   for (;;) {
     const place = new AbortController()
     const signal = AbortSignal.any([readsUnderWay.signal, place.signal])
     const slow = canGiveWay ? setTimeout(() => becomeSlow(place), SLOW_MS) : undefined
     try {
-      return await performJsonRequest(path, { ...options, signal, limitMs: end - Date.now() })
+      return await performJsonRequest(path, { ...options, signal, limitMs: end - performance.now() })
     } catch (error) {
       if (!signal.aborted) throw error
     } finally {
@@ -188,7 +169,7 @@ async function yieldingRead(path: string, options: RequestOptions, end: number) 
       slowReads.delete(place)
     }
     if (!place.signal.aborted) await delay(MAKE_WAY_MS)
-    while (place.signal.aborted && slowReads.size >= SLOW_READS_AT_ONCE && Date.now() < end) await delay(TURN_MS)
+    while (place.signal.aborted && slowReads.size >= SLOW_READS_AT_ONCE && performance.now() < end) await delay(TURN_MS)
   }
 }
 
