@@ -339,6 +339,15 @@ test('a recording need not wait for good because its settings could not be saved
   await expect.element(page.getByText('1000', { exact: true })).not.toBeInTheDocument()
 }, 15_000)
 
+test('a refused sampling rate leaves the one from before, with which a recording can start', async () => {
+  answers['PUT /api/setup/run-settings'] = () => Response.json({ code: 422, msg: 'No', result: null }, { status: 422 })
+  await open()
+  await page.getByText('Advanced settings').click()
+  await page.getByRole('button', { name: '60 FPS' }).click()
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await expect.element(page.getByText('Enter a dataset name.')).toBeVisible()
+})
+
 test('a recording that something else has made leaves the name that was typed for the next one', async () => {
   await open()
   await page.getByLabelText('Dataset name *').fill('Evening')

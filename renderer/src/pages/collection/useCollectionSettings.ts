@@ -124,18 +124,17 @@ export function useCollectionSettings({ action, parts, planning }: CollectionSet
     const settled = samplingStatus === 'ready' || samplingStatus === 'failed'
     if (!settled || collectionRsSamplingLocked(setup)) return
     const family = collectionSamplingRobotFamily(setup)
-    let rateSaved = false
     setSamplingStatus('saving')
     const saved = await action.run(
       async () => {
         setConfirmedSetup(await saveCollectionDatasetFpsSetup(fps))
-        rateSaved = true
         await api.updatePreferences(collectionSamplingMigrationPreferencesPayload(family))
       },
       t('collection.alert.fpsUpdated', { fps }),
     )
     setSamplingStatus(saved ? 'ready' : 'failed')
-    if (rateSaved) void refresh()
+    // After a refusal, too: the rate from before may be as good as ever.
+    void refresh()
   }
 
   async function changePreviewEnabled(enabled: boolean) {
