@@ -1,6 +1,5 @@
 export const collection = {
   'collection.alert.fpsUpdated': 'Sampling rate set to {fps} FPS',
-  'collection.alert.started': 'Recording started',
   'collection.control.advanceSent': 'Phase change sent',
   'collection.control.rerecordSent': 'Re-record sent',
   'collection.control.skipped': 'A phase was skipped. If the episode is not complete, record it again.',
@@ -50,7 +49,6 @@ export const collection = {
   'collection.handoff.description': 'The dataset is ready. Opening dataset details...',
   'collection.handoff.title': 'Collection complete',
   'collection.key.space': 'Space',
-  'collection.loading': 'Loading collection...',
   'collection.next': 'Next episode',
   'collection.preview': 'Camera preview',
   'collection.preview.disabledBody': 'Enable preview before requesting live media from the backend.',

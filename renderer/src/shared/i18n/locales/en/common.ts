@@ -21,7 +21,6 @@ export const common = {
   'common.primaryNav': 'Primary navigation',
   'common.refresh': 'Refresh',
   'common.save': 'Save',
-  'common.skipGuideVideo': 'Skip guide video',
   'common.skipToMain': 'Skip to main content',
   'common.unavailable': 'Unavailable',
   'common.unknown': '—',

@@ -217,7 +217,6 @@ export const device = {
   'device.gravity.productTitle': 'Gravity compensation',
   'device.gravity.start': 'Start',
   'device.gravity.startFailed': 'Gravity compensation failed to start',
-  'device.gravity.started': 'Gravity compensation started',
   'device.gravity.stop': 'Stop',
   'device.gravity.stopFirst': 'Stop gravity compensation first',
   'device.gravity.stopped': 'Gravity compensation stopped',
@@ -273,7 +272,6 @@ export const device = {
     'Keep a safe distance between them and allow room for their full range of motion.',
   'device.install.soArm.step3.point3':
     'Check that every joint moves smoothly without collisions or reaching its limit.',
-  'device.install.stepLabel': 'Step {current} / {total}',
   'device.install.title': 'How to connect the arm',
   'device.install.unavailableHint':
     'No local guide exists for this model. Use the official installation documentation.',
@@ -309,7 +307,6 @@ export const device = {
     'The backend did not confirm the port was unbound. The previous binding was preserved.',
   'device.ports.scannedCanTitle': 'Detected CAN interfaces',
   'device.ports.scannedTitle': 'Select Serial Port',
-  'device.ports.selectionRequired': 'Choose a port found by the backend scan first.',
   'device.ports.unbindToBind': 'Unbind first to bind a new port',
   'device.ports.waitFollower': 'Waiting to Be Bound',
   'device.ports.waitLeader': 'Waiting to Be Bound',
@@ -344,9 +341,7 @@ export const device = {
   'device.sessionZero.confirm': 'Confirm zero and start teleop',
   'device.sessionZero.current': 'Current device: {device}',
   'device.sessionZero.detail': 'The backend is preparing the session-zero workflow.',
-  'device.sessionZero.noSession': 'Waiting for backend session',
   'device.sessionZero.prompt': 'Confirm the current device zero position using the backend prompt.',
-  'device.sessionZero.started': 'Waiting for zero confirmation',
   'device.sessionZero.stopped': 'Zero workflow cancelled',
   'device.sessionZero.title': 'Confirm arm zero',
   'device.software.active':
@@ -364,7 +359,6 @@ export const device = {
   'device.stopCalibration.sent': 'Calibration stop sent',
   'device.stopTeleop.sent': 'Teleop ended',
   'device.stopTeleop.title': 'Stop teleop',
-  'device.teleop.calibrationRequired': 'Complete device calibration before starting teleoperation verification.',
   'device.teleop.confirmNotConfirmed': 'The backend did not confirm the teleoperation result. Try again.',
   'device.teleop.dampedHold.body':
     'The follower is in pure damping hold and can be guided by hand. Release motor torque only after the arm is home.',
@@ -412,6 +406,5 @@ export const device = {
   'device.teleop.start': 'Start teleop',
   'device.title': 'Device setup',
   'device.unseenStop.nothing': 'Nothing of the device setup has the arms',
-  'device.video.installCta': 'Not using a full kit? Watch the installation video',
   'device.waiting': 'Waiting for the device service…',
 } as const

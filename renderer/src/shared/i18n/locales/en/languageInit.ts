@@ -1,7 +1,6 @@
 export const languageInit = {
   'languageInit.confirmError': 'The backend did not confirm the selected language preference.',
   'languageInit.continue': 'Continue',
-  'languageInit.hint': 'You can change this later in Settings.',
   'languageInit.readError': 'Unable to confirm language settings. Retry when the desktop service is ready.',
   'languageInit.retry': 'Retry',
   'languageInit.title': 'Choose your language',

@@ -1,5 +1,4 @@
 export const projects = {
-  'projects.alert.created': 'Project created',
   'projects.alert.createdMissingId': 'Project was created, but the backend did not return a project ID.',
   'projects.alert.deleted': 'Project deleted',
   'projects.alert.saved.edit': 'Project details saved',

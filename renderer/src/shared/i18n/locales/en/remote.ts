@@ -100,7 +100,6 @@ export const remote = {
   'remote.session.linkOk': 'Control link healthy',
   'remote.session.operator': 'Operator',
   'remote.session.operatorMasked': '—',
-  'remote.session.pending': 'Waiting for connection',
   'remote.session.stateControlling': 'Controlling',
   'remote.session.title': 'Current Control Session',
   'remote.session.waitBody': 'Enter the pairing code above on the Web client to start a one-to-one control session.',

@@ -34,7 +34,6 @@ export const run = {
   'run.advanced.transferOptimizationHint':
     'Compress camera observations to reduce transfer bandwidth. Disable this to use raw image transport.',
   'run.advancedParams': 'Advanced parameters',
-  'run.alert.started': 'Run started',
   'run.alert.stop': 'Stop sent',
   'run.chunkThreshold': 'Chunk threshold',
   'run.chunkThresholdHint':

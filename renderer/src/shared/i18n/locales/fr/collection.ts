@@ -1,6 +1,5 @@
 export const collection = {
   'collection.alert.fpsUpdated': 'Échantillonnage réglé sur {fps} FPS',
-  'collection.alert.started': 'Enregistrement démarré',
   'collection.control.advanceSent': 'Changement de phase envoyé',
   'collection.control.rerecordSent': 'Commande de réenregistrement envoyée',
   'collection.control.skipped': 'Une phase a été sautée. Si l’épisode est incomplet, réenregistrez-le.',
@@ -50,7 +49,6 @@ export const collection = {
   'collection.handoff.description': 'Le jeu de données est prêt. Ouverture des détails…',
   'collection.handoff.title': 'Collecte terminée',
   'collection.key.space': 'Espace',
-  'collection.loading': 'Chargement de la collecte…',
   'collection.next': 'Épisode suivant',
   'collection.preview': 'Aperçu des caméras',
   'collection.preview.disabledBody': 'Activez l’aperçu pour recevoir les images en direct du service local.',

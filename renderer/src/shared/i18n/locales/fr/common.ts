@@ -21,7 +21,6 @@ export const common = {
   'common.primaryNav': 'Navigation principale',
   'common.refresh': 'Actualiser',
   'common.save': 'Enregistrer',
-  'common.skipGuideVideo': 'Passer la vidéo d’aide',
   'common.skipToMain': 'Aller au contenu principal',
   'common.unavailable': 'Indisponible',
   'common.unknown': '—',

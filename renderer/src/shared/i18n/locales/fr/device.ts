@@ -235,7 +235,6 @@ export const device = {
   'device.gravity.productTitle': 'Compensation de gravité',
   'device.gravity.start': 'Démarrer',
   'device.gravity.startFailed': 'La compensation de gravité n’a pas démarré',
-  'device.gravity.started': 'Compensation de gravité démarrée',
   'device.gravity.stop': 'Arrêter',
   'device.gravity.stopFirst': 'Arrêtez d’abord la compensation de gravité',
   'device.gravity.stopped': 'Compensation de gravité arrêtée',
@@ -292,7 +291,6 @@ export const device = {
   'device.install.soArm.step3.point2':
     'Gardez une distance de sécurité entre eux et laissez la place pour toute leur amplitude de mouvement.',
   'device.install.soArm.step3.point3': 'Vérifiez que chaque articulation bouge librement, sans collision ni butée.',
-  'device.install.stepLabel': 'Étape {current} / {total}',
   'device.install.title': 'Comment connecter le bras',
   'device.install.unavailableHint':
     'Aucun guide local pour ce modèle. Consultez la documentation d’installation officielle.',
@@ -329,7 +327,6 @@ export const device = {
     'Le service local n’a pas confirmé que le port est dissocié. L’association précédente est conservée.',
   'device.ports.scannedCanTitle': 'Interfaces CAN détectées',
   'device.ports.scannedTitle': 'Choisissez un port série',
-  'device.ports.selectionRequired': 'Choisissez d’abord un port trouvé par le service local.',
   'device.ports.unbindToBind': 'Dissociez d’abord pour associer un autre port',
   'device.ports.waitFollower': 'À associer',
   'device.ports.waitLeader': 'À associer',
@@ -366,9 +363,7 @@ export const device = {
   'device.sessionZero.confirm': 'Confirmer le zéro et téléopérer',
   'device.sessionZero.current': 'Appareil actuel : {device}',
   'device.sessionZero.detail': 'Le service local prépare Session Zero.',
-  'device.sessionZero.noSession': 'En attente de la session du service local',
   'device.sessionZero.prompt': 'Confirmez le zéro de l’appareil actuel en suivant les indications du service local.',
-  'device.sessionZero.started': 'En attente de la confirmation du zéro',
   'device.sessionZero.stopped': 'Confirmation du zéro annulée',
   'device.sessionZero.title': 'Confirmer le zéro du bras',
   'device.software.active':
@@ -386,7 +381,6 @@ export const device = {
   'device.stopCalibration.sent': 'Commande d’arrêt de la calibration envoyée',
   'device.stopTeleop.sent': 'Téléopération terminée',
   'device.stopTeleop.title': 'Arrêter la téléopération',
-  'device.teleop.calibrationRequired': 'Terminez la calibration de l’appareil avant de vérifier la téléopération.',
   'device.teleop.confirmNotConfirmed': 'Le service local n’a pas confirmé le résultat de la téléopération. Réessayez.',
   'device.teleop.dampedHold.body':
     'Seul l’amortissement des moteurs retient encore le suiveur ; vous pouvez le guider à la main. Ne libérez les moteurs qu’une fois le bras à sa position d’origine.',
@@ -436,6 +430,5 @@ export const device = {
   'device.teleop.start': 'Démarrer la téléopération',
   'device.title': 'Configuration de l’appareil',
   'device.unseenStop.nothing': 'Aucune étape de la configuration n’utilise les bras',
-  'device.video.installCta': 'Pas de kit complet ? Voir la vidéo d’installation',
   'device.waiting': 'En attente du service des appareils…',
 } as const

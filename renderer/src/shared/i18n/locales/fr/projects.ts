@@ -1,5 +1,4 @@
 export const projects = {
-  'projects.alert.created': 'Projet créé',
   'projects.alert.createdMissingId': 'Le projet a été créé, mais le service local n’a pas renvoyé son ID.',
   'projects.alert.deleted': 'Projet supprimé',
   'projects.alert.saved.edit': 'Informations du projet enregistrées',

@@ -103,7 +103,6 @@ export const remote = {
   'remote.session.linkOk': 'Liaison de commande en bon état',
   'remote.session.operator': 'Opérateur',
   'remote.session.operatorMasked': '—',
-  'remote.session.pending': 'En attente de connexion',
   'remote.session.stateControlling': 'Pilotage en cours',
   'remote.session.title': 'Session de pilotage actuelle',
   'remote.session.waitBody':

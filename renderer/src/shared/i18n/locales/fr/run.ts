@@ -34,7 +34,6 @@ export const run = {
   'run.advanced.transferOptimizationHint':
     'Compresse les images des caméras pour réduire la bande passante. Désactivez cette option pour transmettre les images brutes.',
   'run.advancedParams': 'Paramètres avancés',
-  'run.alert.started': 'Exécution démarrée',
   'run.alert.stop': 'Commande d’arrêt envoyée',
   'run.chunkThreshold': 'Seuil du bloc',
   'run.chunkThresholdHint':

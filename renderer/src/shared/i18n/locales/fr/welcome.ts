@@ -7,11 +7,8 @@ export const welcome = {
     'Obtenez {credits} crédits gratuits pour l’entraînement et l’inférence dans le cloud, une seule fois par compte.',
   'welcome.entry': 'Cadeau de bienvenue',
   'welcome.later': 'Plus tard',
-  'welcome.page.claimedDescription': '{credits} crédits ont été ajoutés à votre compte.',
-  'welcome.page.claimedTitle': 'Cadeau obtenu',
   'welcome.page.providerUnavailableDescription':
     'Le cadeau de bienvenue et les crédits ne sont pas disponibles dans cette version. Réessayez plus tard.',
-  'welcome.page.unavailableDescription': 'Revenez en arrière, vérifiez que vous êtes connecté, puis réessayez.',
   'welcome.page.unavailableTitle': 'Ce cadeau n’est pas disponible',
   'welcome.title': 'Bienvenue ! Voici votre cadeau de bienvenue.',
 } as const

@@ -1,6 +1,5 @@
 export const collection = {
   'collection.alert.fpsUpdated': 'サンプリングレートを {fps} FPS に設定しました',
-  'collection.alert.started': '記録を開始しました',
   'collection.control.advanceSent': '段階の切り替え指令を送信しました',
   'collection.control.rerecordSent': '再記録の指令を送信しました',
   'collection.control.skipped': '段階が 1 つ飛ばされました。エピソードが不完全な場合は、再記録してください。',
@@ -50,7 +49,6 @@ export const collection = {
   'collection.handoff.description': 'データセットの準備ができました。データセットの詳細を開いています…',
   'collection.handoff.title': 'データ収集完了',
   'collection.key.space': 'スペース',
-  'collection.loading': 'データ収集を読み込んでいます…',
   'collection.next': '次のエピソード',
   'collection.preview': 'カメラプレビュー',
   'collection.preview.disabledBody': 'ライブ映像をバックエンドから取得するには、プレビューを有効にしてください。',

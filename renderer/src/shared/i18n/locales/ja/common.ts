@@ -21,7 +21,6 @@ export const common = {
   'common.primaryNav': 'メインナビゲーション',
   'common.refresh': '更新',
   'common.save': '保存',
-  'common.skipGuideVideo': 'ガイド動画をスキップ',
   'common.skipToMain': 'メインコンテンツへスキップ',
   'common.unavailable': '利用不可',
   'common.unknown': '—',

@@ -237,7 +237,6 @@ export const device = {
   'device.gravity.productTitle': '重力補償',
   'device.gravity.start': '開始',
   'device.gravity.startFailed': '重力補償を開始できませんでした',
-  'device.gravity.started': '重力補償を開始しました',
   'device.gravity.stop': '停止',
   'device.gravity.stopFirst': '先に重力補償を停止してください',
   'device.gravity.stopped': '重力補償を停止しました',
@@ -289,7 +288,6 @@ export const device = {
     '2 台のアームの間に安全な距離を取り、それぞれが可動範囲いっぱいに動ける空間を確保します。',
   'device.install.soArm.step3.point3':
     'すべての関節が滑らかに動き、衝突したり限界位置に当たったりしないことを確認します。',
-  'device.install.stepLabel': 'ステップ {current} / {total}',
   'device.install.title': 'アームの接続方法',
   'device.install.unavailableHint': 'この機種のガイドはアプリ内にありません。公式の設置ドキュメントをご覧ください。',
   'device.install.unavailableTitle': '設置動画はありません',
@@ -326,7 +324,6 @@ export const device = {
     'ポートの割り当て解除をバックエンドで確認できませんでした。以前の割り当てを保持しています。',
   'device.ports.scannedCanTitle': '検出された CAN インターフェース',
   'device.ports.scannedTitle': 'シリアルポートを選択',
-  'device.ports.selectionRequired': '先に、スキャンで見つかったポートを選択してください。',
   'device.ports.unbindToBind': '新しく割り当てるには先に解除してください',
   'device.ports.waitFollower': '割り当て待ち',
   'device.ports.waitLeader': '割り当て待ち',
@@ -363,9 +360,7 @@ export const device = {
   'device.sessionZero.confirm': '原点を確定してテレオペを開始',
   'device.sessionZero.current': '現在のデバイス：{device}',
   'device.sessionZero.detail': 'バックエンドが原点確認を準備しています。',
-  'device.sessionZero.noSession': 'バックエンドのセッションを待っています',
   'device.sessionZero.prompt': '画面の指示に従って、現在のデバイスの原点位置を確認してください。',
-  'device.sessionZero.started': '原点の確定を待っています',
   'device.sessionZero.stopped': '原点確認をキャンセルしました',
   'device.sessionZero.title': 'アームの原点を確認',
   'device.software.active':
@@ -383,7 +378,6 @@ export const device = {
   'device.stopCalibration.sent': 'キャリブレーションの停止指令を送信しました',
   'device.stopTeleop.sent': 'テレオペを終了しました',
   'device.stopTeleop.title': 'テレオペを停止',
-  'device.teleop.calibrationRequired': 'テレオペ確認を始める前に、デバイスのキャリブレーションを完了してください。',
   'device.teleop.confirmNotConfirmed': 'テレオペの結果をバックエンドで確認できませんでした。もう一度お試しください。',
   'device.teleop.dampedHold.body':
     'フォロワーアームはダンピングのみで保持されており、手で動かせます。モーターのトルクは、アームをホーム位置に戻してから解除してください。',
@@ -431,6 +425,5 @@ export const device = {
   'device.teleop.start': 'テレオペを開始',
   'device.title': 'デバイスセットアップ',
   'device.unseenStop.nothing': 'デバイス設定でアームを使用中の処理はありません',
-  'device.video.installCta': 'フルキットではない場合：設置動画を見る',
   'device.waiting': 'デバイスサービスの応答を待っています…',
 } as const

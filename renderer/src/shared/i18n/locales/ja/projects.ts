@@ -1,5 +1,4 @@
 export const projects = {
-  'projects.alert.created': 'プロジェクトを作成しました',
   'projects.alert.createdMissingId':
     'プロジェクトは作成されましたが、バックエンドからプロジェクト ID が返されませんでした。',
   'projects.alert.deleted': 'プロジェクトを削除しました',

@@ -101,7 +101,6 @@ export const remote = {
   'remote.session.linkOk': '操作リンクは正常です',
   'remote.session.operator': '操作者',
   'remote.session.operatorMasked': '—',
-  'remote.session.pending': '接続待ち',
   'remote.session.stateControlling': '操作中',
   'remote.session.title': '現在の操作セッション',
   'remote.session.waitBody':

@@ -32,7 +32,6 @@ export const run = {
   'run.advanced.transferOptimizationHint':
     'カメラの観測データを圧縮し、転送帯域を抑えます。無効にすると、元の画像のまま転送します。',
   'run.advancedParams': '詳細パラメーター',
-  'run.alert.started': '実行を開始しました',
   'run.alert.stop': '停止指令を送信しました',
   'run.chunkThreshold': 'チャンクのしきい値',
   'run.chunkThresholdHint':

@@ -7,11 +7,8 @@ export const welcome = {
     'クラウド学習と推論に使える {credits} クレジットを無料で受け取れます。1 アカウントにつき 1 回限りです。',
   'welcome.entry': '新規ユーザー特典',
   'welcome.later': '後で',
-  'welcome.page.claimedDescription': '{credits} クレジットがアカウントに追加されました。',
-  'welcome.page.claimedTitle': '受け取り済み',
   'welcome.page.providerUnavailableDescription':
     'このバージョンでは、新規ユーザー特典とクレジットサービスを利用できません。しばらくしてからもう一度お試しください。',
-  'welcome.page.unavailableDescription': '前の画面に戻ってログイン状態を確認してから、もう一度お試しください。',
   'welcome.page.unavailableTitle': 'この特典は利用できません',
   'welcome.title': 'ようこそ！新規ユーザー特典を受け取りましょう。',
 } as const

@@ -1,6 +1,5 @@
 export const collection = {
   'collection.alert.fpsUpdated': '采样率已设为 {fps} FPS',
-  'collection.alert.started': '录制已开始',
   'collection.control.advanceSent': '阶段切换指令已发送',
   'collection.control.rerecordSent': '重新录制指令已发送',
   'collection.control.skipped': '有一个阶段被跳过。如果该片段不完整，请重新录制。',
@@ -49,7 +48,6 @@ export const collection = {
   'collection.handoff.description': '数据集已就绪，正在打开数据集详情…',
   'collection.handoff.title': '采集完成',
   'collection.key.space': '空格',
-  'collection.loading': '正在加载采集…',
   'collection.next': '下一个片段',
   'collection.preview': '摄像头预览',
   'collection.preview.disabledBody': '请先启用预览，再向后端请求实时画面。',

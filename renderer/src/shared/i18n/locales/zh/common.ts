@@ -21,7 +21,6 @@ export const common = {
   'common.primaryNav': '主导航',
   'common.refresh': '刷新',
   'common.save': '保存',
-  'common.skipGuideVideo': '跳过引导视频',
   'common.skipToMain': '跳到主要内容',
   'common.unavailable': '不可用',
   'common.unknown': '—',

@@ -1,5 +1,4 @@
 export const projects = {
-  'projects.alert.created': '项目已创建',
   'projects.alert.createdMissingId': '项目已创建，但后端未返回项目 ID。',
   'projects.alert.deleted': '项目已删除',
   'projects.alert.saved.edit': '项目信息已保存',

@@ -92,7 +92,6 @@ export const remote = {
   'remote.session.linkOk': '控制链路正常',
   'remote.session.operator': '操作者',
   'remote.session.operatorMasked': '—',
-  'remote.session.pending': '等待连接',
   'remote.session.stateControlling': '控制中',
   'remote.session.title': '当前控制会话',
   'remote.session.waitBody': '在 Web 端输入上方的配对码，即可开始一对一控制会话。',

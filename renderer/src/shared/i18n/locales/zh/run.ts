@@ -26,7 +26,6 @@ export const run = {
   'run.advanced.transferOptimization': '观测传输优化',
   'run.advanced.transferOptimizationHint': '压缩摄像头观测数据，减少传输带宽。关闭后使用原始图像传输。',
   'run.advancedParams': '高级参数',
-  'run.alert.started': '运行已开始',
   'run.alert.stop': '停止指令已发送',
   'run.chunkThreshold': '动作块阈值',
   'run.chunkThresholdHint': '控制何时请求下一个动作块。数值越小，动作刷新越频繁。',
