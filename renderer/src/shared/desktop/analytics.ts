@@ -1,4 +1,4 @@
-import FingerprintJS from '@fingerprintjs/fingerprintjs'
+import { getUnstableCanvasFingerprint, getWebGLContext, murmurX64Hash128 } from '@fingerprintjs/fingerprintjs'
 import { asRecord, firstPresent } from '../records/record'
 
 export const ANALYTICS_EVENT_NAMES = [
@@ -80,12 +80,22 @@ export function analyticsErrorParams(error: unknown): { error_code?: string | nu
   }
 }
 
+/** The traits that tell one computer from another in this window. Its other traits are the same for everyone here. */
 async function browserFingerprint(): Promise<string> {
-  // By default the library now and then tells its maker that it is in use.
-  const agent = await FingerprintJS.load({ monitoring: false })
-  const { visitorId } = await agent.get()
+  await new Promise((resolve) => requestIdleCallback(resolve)) // The first screen is not held up by drawing.
+  const graphics = getWebGLContext({})
+  const drawnBy = graphics?.getExtension('WEBGL_debug_renderer_info')?.UNMASKED_RENDERER_WEBGL
+  const traits = [
+    getUnstableCanvasFingerprint(),
+    drawnBy && graphics?.getParameter(drawnBy),
+    navigator.languages,
+    navigator.platform,
+    navigator.hardwareConcurrency,
+    Intl.DateTimeFormat().resolvedOptions().timeZone,
+    [screen.width, screen.height, screen.colorDepth],
+  ]
   // The shell takes decimal digits only, and 64 bits of the hash fill its 20.
-  return BigInt(`0x${visitorId.slice(0, 16)}`).toString()
+  return BigInt(`0x${murmurX64Hash128(JSON.stringify(traits)).slice(0, 16)}`).toString()
 }
 
 function currentPagePath(): string | undefined {
