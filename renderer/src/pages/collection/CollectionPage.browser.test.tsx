@@ -182,6 +182,21 @@ test('a "next" that also ends the phase after it is told, so that the episode ca
   await expect.element(page.getByText('A phase was skipped.')).toBeVisible()
 })
 
+test('a "next" that comes just when the phase has ended by itself does not end the one after it', async () => {
+  listed = [RECORDING]
+  answers[ADVANCE] = {}
+  const { sent } = await open()
+  await expect.element(state('Recording')).toBeVisible()
+  listed = [{ ...RECORDING, phase: 'rest', phase_revision: 1 }]
+  tell(listed[0]!)
+  await expect.element(state('Resting')).toBeVisible()
+  await userEvent.keyboard('{ArrowRight}')
+  expect(sent(ADVANCE)).toBe(0)
+  await new Promise((resolve) => setTimeout(resolve, 700))
+  await userEvent.keyboard('{ArrowRight}')
+  expect(sent(ADVANCE)).toBe(1)
+})
+
 test('keys that belong to the browser or to a dialog command nothing, and after the dialog Escape stops', async () => {
   listed = [{ ...RECORDING, phase: 'rest' }]
   answers[STOP] = { ...RECORDING, status: 'stopping' }

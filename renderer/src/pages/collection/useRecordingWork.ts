@@ -73,10 +73,13 @@ export function useRecordingWork(action: AsyncAction) {
   async function control(name: RecordingControl) {
     const before = news.state().active
     if (!collectionRecordingId(before) || controlUnderWay.current) return
+    // Whoever presses just when a phase has ended by itself means that one.
+    if (news.phaseHasJustBegun()) return
     controlUnderWay.current = true
     setControlling(true)
     const sentAt = performance.now()
     await changePhase(name)
+    news.expectPhase()
     if (performance.now() - sentAt < SHORTEST_PHASE_MS && collectionPhaseWasSkipped(before, news.state().active)) {
       // An episode has begun before all was put back, or was saved with nothing in it.
       command.setError(t('collection.control.skipped'))

@@ -49,7 +49,7 @@ export const onFirstClick =
   }
 
 /** Longer than a double click takes. */
-const READING_MS = 600
+export const READING_MS = 600
 
 /**
  * For what deletes, overwrites, pays or moves an arm, and appears by a press: it can be under the pointer already, and so
