@@ -1,4 +1,5 @@
 import { api } from './api'
+import { setupChangesSettled } from './api/setupChanges'
 import { writeOrSee } from './api/writeOrFind'
 import { notifyActiveProjectChanged } from './projectEvents'
 import { projectRecordId } from './projectList'
@@ -18,6 +19,7 @@ export async function openProject(projectId: string): Promise<void> {
 }
 
 async function open(projectId: string): Promise<void> {
+  await setupChangesSettled()
   await writeOrSee(
     () => api.openProject(projectId),
     () => isOpen(projectId),

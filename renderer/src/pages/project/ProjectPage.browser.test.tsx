@@ -2,6 +2,7 @@ import { StrictMode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { api } from '../../shared/api'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { openProject } from '../../shared/openProject'
@@ -228,6 +229,19 @@ test('an opening that hangs keeps nobody from another project, and leads nowhere
   slow.give({})
   await new Promise((resolve) => setTimeout(resolve, 100))
   expect([changes.length, window.location.hash]).toEqual([2, '#/project'])
+})
+
+test('arms that are still being saved stay with the project that they were chosen for', async () => {
+  const slow = later()
+  answers['PUT /api/setup/ports'] = slow.answer
+  answers['POST /api/projects/b/open'] = {}
+  const { changes } = await open()
+  void api.savePorts({ robot_port: '/dev/a', leader_port: '/dev/b' })
+  await button('Open project').last().click()
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(changes).toHaveLength(1)
+  slow.give({})
+  await expect.poll(() => changes.at(-1)).toEqual(['POST /api/projects/b/open', {}])
 })
 
 test('what was typed for a new project outlives a screen that begins anew', async () => {

@@ -1,23 +1,25 @@
 import { ApiError, isRecord, type JsonObject, stringValue } from './apiError'
 import { AT_ONCE, BEFORE_ALL, get, PATIENTLY, path, post, put, queryString, remove, SOON } from './requests'
+import { ofOpenProject } from './setupChanges'
 import { downloadUrl } from './transfers'
 import { saveOrFind } from './writeOrFind'
 
 type ArmRole = 'leader' | 'follower'
 
 export const getSetup = () => get('/api/setup', SOON)
-export const saveSetupProfile = (profile: JsonObject) => put('/api/setup/profile', profile, SOON)
-export const savePorts = (ports: { robot_port: string; leader_port: string }) => put('/api/setup/ports', ports, SOON)
-export const saveCamera = (binding: JsonObject) => put('/api/setup/camera', binding, SOON)
+export const saveSetupProfile = (profile: JsonObject) => ofOpenProject(put('/api/setup/profile', profile, SOON))
+export const savePorts = (ports: { robot_port: string; leader_port: string }) =>
+  ofOpenProject(put('/api/setup/ports', ports, SOON))
+export const saveCamera = (binding: JsonObject) => ofOpenProject(put('/api/setup/camera', binding, SOON))
 export const saveRunSettings = (settings: JsonObject) =>
-  saveOrFind(settings, () => put('/api/setup/run-settings', settings, SOON), getSetup)
-export const completeSetup = (options: JsonObject = {}) => post('/api/setup/complete', options, SOON)
-export const resetSetup = () => remove('/api/setup', SOON)
+  saveOrFind(settings, () => ofOpenProject(put('/api/setup/run-settings', settings, SOON)), getSetup)
+export const completeSetup = (options: JsonObject = {}) => ofOpenProject(post('/api/setup/complete', options, SOON))
+export const resetSetup = () => ofOpenProject(remove('/api/setup', SOON))
 export const getRsFollowerMotion = () => get('/api/setup/rs-follower-motion', SOON)
 export const updateRsFollowerMotion = (motion: JsonObject) =>
   saveOrFind(
     motion,
-    () => put('/api/setup/rs-follower-motion', motion, SOON),
+    () => ofOpenProject(put('/api/setup/rs-follower-motion', motion, SOON)),
     async () => {
       const stored = await getRsFollowerMotion()
       if (!isRecord(stored)) return null
@@ -38,7 +40,7 @@ export const getCanInterfaces = ({ force = true } = {}) =>
 export const ensureCanInterface = (channel: string) => post('/api/setup/can-interfaces/ensure', { channel })
 export const pingServo = (role: ArmRole, motorId: number) => post('/api/setup/servo-check', { role, motor_id: motorId })
 export const persistServoCheck = (role: ArmRole, servos: { id: number; name: string; responded: boolean }[]) =>
-  post('/api/setup/servo-check', { role, servos })
+  ofOpenProject(post('/api/setup/servo-check', { role, servos }, SOON))
 
 export const getCameras = () => get('/api/setup/cameras?probe=true', PATIENTLY)
 export const getCameraAccess = () => get('/api/setup/camera-access', SOON)
@@ -53,7 +55,7 @@ export const getCalibration = (jobId: string) => get(path`/api/calibration/${job
 export const nextCalibration = (jobId: string) => post(path`/api/calibration/${jobId}/next`, {}, SOON)
 export const stopCalibration = (jobId: string) => post(path`/api/calibration/${jobId}/stop`, {}, BEFORE_ALL)
 export const stopActiveCalibration = () => post('/api/calibration/stop-active', {}, BEFORE_ALL)
-export const invalidateCalibrationSetup = () => post('/api/setup/calibration/invalidate', {}, SOON)
+export const invalidateCalibrationSetup = () => ofOpenProject(post('/api/setup/calibration/invalidate', {}, SOON))
 
 export const startSessionZero = (scope: 'run' | 'verify_motion' = 'run') =>
   post('/api/setup/session-zero/start', { scope }, PATIENTLY)
