@@ -10,7 +10,10 @@ export function useLastingAction(action: AsyncAction): AsyncAction {
   const shown = useShown()
   const runResult: AsyncAction['runResult'] = async (work, doneText) => {
     const outcome = await action.runResult(work, doneText)
-    if (!outcome.ok && !shown.current) pushNoticeToast(outcome.notice)
+    // The end of a cloud session is told by itself.
+    if (!outcome.ok && !shown.current && outcome.notice.errorName !== 'cloud.auth.required') {
+      pushNoticeToast(outcome.notice)
+    }
     return outcome
   }
   return { ...action, runResult, run: async (work, doneText) => (await runResult(work, doneText)).ok }

@@ -1,15 +1,14 @@
 import { useRef, useState } from 'react'
 import { api } from '../../shared/api'
-import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useLeaveTo } from '../../shared/hooks/useLeaveTo'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { ErrorNotice } from '../../shared/kit/layout'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
-import { useActionToastFeedback } from '../../shared/kit/toast'
 import { openProject } from '../../shared/openProject'
 import { projectRecordId } from '../../shared/projectList'
 import { asRecord } from '../../shared/records/record'
+import { useToldAction } from '../../shared/useToldAction'
 import { ProjectDeleteModal } from './ProjectDeleteModal'
 import { ProjectFormModal } from './ProjectFormModal'
 import { ProjectGridSection } from './ProjectGridSection'
@@ -108,10 +107,4 @@ export function ProjectPage() {
       )}
     </div>
   )
-}
-
-function useToldAction(key: string) {
-  const action = useAsyncAction()
-  useActionToastFeedback(action.errorNotice, action.message, { key })
-  return action
 }

@@ -4,7 +4,6 @@ import { writeOrSee } from '../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { t } from '../../shared/i18n'
 import { findProject } from '../../shared/projectList'
-import { useLastingAction } from '../../shared/useLastingAction'
 import type { ProjectCardViewModel } from './projectCardViewModel'
 
 export type DeleteStep = 'first' | 'final'
@@ -12,7 +11,6 @@ export type DeleteStep = 'first' | 'final'
 /** Deletes a project with all that it holds, after two confirmations. */
 export function useProjectDeleteWorkflow({ action, reload }: { action: AsyncAction; reload: () => unknown }) {
   const [deletion, setDeletion] = useState<{ target: ProjectCardViewModel; step: DeleteStep } | null>(null)
-  const { run } = useLastingAction(action)
   /** Their deletion is under way, and may take long. */
   const [deletingIds, setDeletingIds] = useState<readonly string[]>([])
   const busy = deletingIds.includes(deletion?.target.id ?? '')
@@ -30,7 +28,7 @@ export function useProjectDeleteWorkflow({ action, reload }: { action: AsyncActi
         async () => !findProject(await api.getProjects(), target.id),
       )
     setDeletingIds((ids) => [...ids, target.id])
-    const deleted = await run(removal, t('projects.alert.deleted'))
+    const deleted = await action.run(removal, t('projects.alert.deleted'))
     setDeletingIds((ids) => ids.filter((id) => id !== target.id))
     if (!deleted) return
     // By now, the dialog may ask about another project.

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import { BackendStartupProvider } from '../../app/contexts/BackendStartupContext'
 import { LanguageInitProvider } from '../../app/contexts/LanguageInitContext'
 import { setLanguage } from '../../shared/i18n'
+import { toastList } from '../../shared/kit/toast'
 import { connectBackend, later } from '../backend.fixture'
 import { SettingsPage } from './SettingsPage'
 import '../../shared/desktop/debugAdvanced'
@@ -110,4 +111,23 @@ test('a part that cannot be read yet holds back no other, and shows when it has 
   await expect.element(page.getByRole('button', { name: 'Edit' })).not.toBeInTheDocument()
   session.give({ authenticated: true })
   await expect.element(page.getByRole('button', { name: 'Edit' })).toBeEnabled()
+})
+
+test('a profile that hangs holds back no password, and its failure is told also on another screen', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const saving = later()
+  connectBackend({
+    'GET /api/cloud/auth/me': { authenticated: true },
+    'GET /api/account': ACCOUNT,
+    'PATCH /api/account/profile': saving.answer,
+  })
+  const screen = await open()
+  await page.getByRole('button', { name: 'Edit' }).click()
+  await page.getByLabelText('Workplace').fill('Cell 4')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await section('Password').click()
+  await expect.element(page.getByLabelText('Current password')).toBeEnabled()
+  await screen.unmount()
+  saving.give(undefined)
+  await expect.poll(toastList).toMatchObject([{ tone: 'error', message: 'Refused: PATCH /api/account/profile' }])
 })

@@ -8,6 +8,7 @@ import { getLanguage, useT } from '../../shared/i18n'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/kit/toast'
 import { asRecord } from '../../shared/records/record'
+import { useToldAction } from '../../shared/useToldAction'
 import { SettingsBillingWorkspace } from './billing/SettingsBillingWorkspace'
 import { createSettingsReader, readSettingsAccount, type SettingsData, unreadPart } from './data/settingsData'
 import { usePreferences } from './data/usePreferences'
@@ -28,8 +29,11 @@ import '../../styles/settings.css'
 export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   const t = useT()
   const { section, select, advanced } = useSettingsSection()
+  // What is done on this computer. The account and the hub are elsewhere, and may answer late or never.
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'settings-action-feedback' })
+  const buying = useToldAction('settings-billing')
+  const sharing = useToldAction('settings-hub')
   const [late, setLate] = useState<SettingsData | null>(null)
   const [read] = useState(() => createSettingsReader(setLate))
   const settings = useResource(read, [])
@@ -78,7 +82,6 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
       <SettingsProfileWorkspace
         mode={section === 'profile' || section === 'password' ? section : null}
         account={account}
-        action={action}
         onSettingsChanged={reloadSettings}
         reloadAccount={() => reloadAccount({ silent: true })}
         onOpenCloudAuth={onOpenCloudAuth}
@@ -88,7 +91,7 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
         data={data}
         account={account}
         language={getLanguage()}
-        action={action}
+        action={buying}
         reloadSettings={reloadSettings}
         onOpenCloudAuth={onOpenCloudAuth}
         onOrderDetailShown={setOrderDetailShown}
@@ -102,7 +105,7 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
             <SettingsHubRow
               session={data.huggingFace}
               error={unreadPart(data, 'huggingFace')}
-              action={action}
+              action={sharing}
               reloadSettings={reloadSettings}
             />
           }

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { api } from '../../shared/api'
-import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
+import { useToldAction } from '../../shared/useToldAction'
 import type { SettingsAccount } from './data/settingsData'
 import {
   EMPTY_PASSWORDS,
@@ -20,7 +20,6 @@ interface SettingsProfileWorkspaceProps {
   /** Null while another section is shown; what was typed stays. */
   mode: 'profile' | 'password' | null
   account: SettingsAccount
-  action: AsyncAction
   onSettingsChanged: () => void
   reloadAccount: () => Promise<{ ok: boolean }>
   onOpenCloudAuth: () => void
@@ -28,8 +27,10 @@ interface SettingsProfileWorkspaceProps {
 
 /** The operator's cloud account: who they are, and their password. */
 export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
-  const { mode, action, onSettingsChanged, reloadAccount, onOpenCloudAuth } = props
+  const { mode, onSettingsChanged, reloadAccount, onOpenCloudAuth } = props
   const t = useT()
+  const saving = useToldAction('settings-profile')
+  const changing = useToldAction('settings-password')
   const [draft, setDraft] = useState<ProfileDraft | null>(null)
   // Until the account has been read again: it would still show, and write back, what was there before.
   const [saved, setSaved] = useState<ProfileDraft>({})
@@ -39,7 +40,7 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
   const canEdit = account.accountAvailable && account.cloudSignedIn
 
   async function saveProfileEdit() {
-    if (action.busy) return
+    if (saving.busy) return
     if (!canEdit) {
       pushToast(t('settings.unavailable.profile'), 'warning')
       return
@@ -49,7 +50,7 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
       pushToast(t('settings.profile.websiteInvalid'), 'warning')
       return
     }
-    if (!(await action.run(() => api.updateAccountProfile(profile), t('settings.profile.savedAlert')))) return
+    if (!(await saving.run(() => api.updateAccountProfile(profile), t('settings.profile.savedAlert')))) return
     // By now, the next edit may have begun.
     setDraft((current) => (current === draft ? null : current))
     setSaved(profile)
@@ -58,7 +59,7 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
   }
 
   async function submitPassword() {
-    if (action.busy) return
+    if (changing.busy) return
     if (!account.passwordAvailable) {
       pushToast(t('settings.unavailable.account'), 'warning')
       return
@@ -66,7 +67,7 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
     const problem = passwordProblem(passwords)
     setPasswordError(problem ? t(problem) : '')
     if (problem) return
-    const changed = await action.run(
+    const changed = await changing.run(
       () => api.changePassword(passwords.old, passwords.next),
       t('settings.password.saved'),
     )
@@ -81,7 +82,7 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
         account={account}
         draft={draft}
         canEdit={canEdit}
-        busy={action.busy}
+        busy={saving.busy}
         onBeginEdit={() => setDraft({})}
         onCancelEdit={() => setDraft(null)}
         onFieldChange={(field, text) => setDraft((last) => ({ ...last, [field]: text }))}
@@ -97,7 +98,7 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
         email={account.profileEmail}
         passwords={passwords}
         error={passwordError}
-        disabled={!account.passwordAvailable || action.busy}
+        disabled={!account.passwordAvailable || changing.busy}
         onFieldChange={(field, text) => setPasswords((last) => ({ ...last, [field]: text }))}
         onSubmit={submitPassword}
         onRetry={account.unconfirmed ? onSettingsChanged : null}
