@@ -4,6 +4,7 @@ import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
 import { areArmsBusy, armsAreBusyElsewhere, askWhatHasArms, isArmsScreen } from '../shared/arms/armsQuestion'
 import { letWindowGo } from '../shared/arms/quitGuard'
 import { useWindowHolder } from '../shared/arms/useQuitGuard'
+import { useReturnToWindow } from '../shared/hooks/useReturnToWindow'
 import { useBackendStartup } from './contexts/BackendStartupContext'
 import { enterInPlace, type RouteId, routeFromHash } from './routes'
 
@@ -53,11 +54,7 @@ export function useArmsScreen(route: RouteId, accountRevision: number) {
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new screen is the reason to look.
   useEffect(() => void (opened || lookAgain()), [route])
-  useEffect(() => {
-    const comeBack = () => document.querySelector(OCCUPIED) ?? lookAgain()
-    window.addEventListener('focus', comeBack)
-    return () => window.removeEventListener('focus', comeBack)
-  }, [])
+  useReturnToWindow(() => document.querySelector(OCCUPIED) ?? lookAgain())
 
   // A task that was started in the meantime has its screen already.
   const isHeld = useEffectEvent(() => guarded)

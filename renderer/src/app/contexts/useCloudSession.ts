@@ -1,6 +1,7 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react'
 import { api, subscribeCloudAuthInvalidation } from '../../shared/api'
 import { setAnalyticsUser, trackAnalyticsEvent } from '../../shared/desktop/analytics'
+import { useReturnToWindow } from '../../shared/hooks/useReturnToWindow'
 import { t } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
 import { useBackendStartup } from './BackendStartupContext'
@@ -35,11 +36,7 @@ export function useCloudSession() {
   }, [usable, readyRevision, actions])
 
   // The operator may come back from a sign-in in the browser whose dialog is closed already.
-  useEffect(() => {
-    const look = () => void actions.lookForSignIn()
-    window.addEventListener('focus', look)
-    return () => window.removeEventListener('focus', look)
-  }, [actions])
+  useReturnToWindow(actions.lookForSignIn)
 
   return { ...session, ...actions }
 }

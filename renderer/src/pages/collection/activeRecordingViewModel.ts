@@ -125,8 +125,6 @@ function recordingPhaseRemainingSeconds(recording: JsonObject, now: number): num
   )
 }
 
-export type ActiveRecordingViewModel = ReturnType<typeof buildActiveCollectionRecordingView>
-
 /** A recording under way, as its stage shows it. `now` is the backend's time in milliseconds. */
 export function buildActiveCollectionRecordingView(recording: JsonObject, now: number, t: Translator) {
   const stage = currentStage(recording)

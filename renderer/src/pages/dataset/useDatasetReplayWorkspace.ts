@@ -20,6 +20,7 @@ import { replayHasArm, replayId, replayStatus } from '../../shared/arms/replay'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { useWindowHolder } from '../../shared/arms/useQuitGuard'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useFollowed } from '../../shared/hooks/useFollowed'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { dismissToast, pushErrorToast } from '../../shared/kit/toast'
@@ -34,7 +35,6 @@ import {
 } from './dataActionFeedback'
 import { presentReplay, replayCanStop } from './datasetReplay'
 import type { Episode } from './dataViewModel'
-import { useFollowedJob } from './useFollowedJob'
 
 const OBSERVE_MS = 200
 const IDLE_LOOK_MS = 2000
@@ -64,11 +64,20 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   const starts = useRef(0)
   const stops = useRef(0)
 
-  const { job: followed, keep } = useFollowedJob({
+  const [followed, setFollowed] = useState<JsonObject | null>(null)
+  const news = useRef(0)
+  /** Takes what a command has answered, or what a list says. */
+  const keep = useCallback((next: JsonObject | null) => {
+    news.current++
+    setFollowed(next)
+  }, [])
+
+  useFollowed({
+    id: replayHasArm(followed) ? replayId(followed) : '',
     intervalMs: OBSERVE_MS,
-    followedId: (record) => (replayHasArm(record) ? replayId(record) : ''),
-    read: api.getDatasetReplay,
+    read: async (id) => asRecord(await api.getDatasetReplay(id)),
     onSeen(record) {
+      setFollowed(record)
       dismissReplayUnread()
       const status = replayStatus(record)
       if (status === 'completed') showActionSuccess(t('data.robotReplay.completed'))
@@ -84,6 +93,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
       keep(null)
       void refreshDatasetsSilently()
     },
+    news,
   })
 
   const replay = followed ?? (isGoneWork(replayId(activeReplay), activeReplay) ? null : activeReplay)
