@@ -9,14 +9,14 @@ export const getLocalTrainJobs = () => get('/api/local/train-jobs', SOON)
 export const getLocalTrainJob = (jobId: string) => get(path`/api/local/train-jobs/${jobId}`)
 export const getLocalTrainJobLogs = (jobId: string) => get(path`/api/local/train-jobs/${jobId}/logs`)
 export const startLocalTrainJob = (job: JsonObject) => post('/api/local/train-jobs', job, AT_LENGTH)
-export const stopLocalTrainJob = (jobId: string) => post(path`/api/local/train-jobs/${jobId}/stop`)
+export const stopLocalTrainJob = (jobId: string) => post(path`/api/local/train-jobs/${jobId}/stop`, {}, SOON)
 export const deleteLocalTrainJob = (jobId: string) => remove(path`/api/local/train-jobs/${jobId}`, AS_LONG_AS_IT_TAKES)
 
 export const getCloudTrainJobs = () => get('/api/cloud/train-jobs', SOON)
 export const getCloudTrainJob = (jobId: string) => get(path`/api/cloud/train-jobs/${jobId}`)
 export const getCloudTrainJobLogs = (jobId: string) => get(path`/api/cloud/train-jobs/${jobId}/logs`)
 export const startCloudTrainJob = (job: JsonObject) => post('/api/cloud/train-jobs', job, AT_LENGTH)
-export const stopCloudTrainJob = (jobId: string) => post(path`/api/cloud/train-jobs/${jobId}/stop`)
+export const stopCloudTrainJob = (jobId: string) => post(path`/api/cloud/train-jobs/${jobId}/stop`, {}, SOON)
 export const deleteCloudTrainJob = (jobId: string) => remove(path`/api/cloud/train-jobs/${jobId}`, AS_LONG_AS_IT_TAKES)
 /** Copies the trained model into the local library. */
 export const pullCloudTrainJob = (jobId: string) =>
