@@ -50,6 +50,10 @@ test.each<{ situation: RunSituation; obstacle: string | null }>([
     situation: { ...READY, setup: {} },
     obstacle: 'Device setup is incomplete. Finish connection and verification first.',
   },
+  {
+    situation: { ...READY, setup: { ...READY.setup, readiness: { calibration: false } } },
+    obstacle: 'Device setup is incomplete. Finish connection and verification first.',
+  },
   { situation: { ...READY, model: { ...act, policy_type: '' } }, obstacle: 'Unavailable' },
   { situation: { ...READY, hardware: null }, obstacle: 'No compute hardware is available. Refresh and try again.' },
   { situation: { ...READY, hardware: null, offersHardware: true }, obstacle: 'Choose the inference hardware' },

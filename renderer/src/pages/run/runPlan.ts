@@ -3,7 +3,7 @@ import { isPhysicalK330RsFollower } from '../../shared/device/profiles'
 import { isSoftwareDeviceSetup } from '../../shared/device/setup'
 import type { Translator } from '../../shared/i18n'
 import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
-
+import { asRecord } from '../../shared/records/record'
 import {
   modelCompatibilityWarnings,
   modelRobotCompatibility,
@@ -123,6 +123,9 @@ function cloudRetainedArtifactJobId(model: JsonObject | null): string {
 export const offersRetainedArtifact = ({ draft, model, expert }: RunSituation) =>
   expert && draft.mode === 'cloud' && !draft.localExecution && cloudRetainedArtifactJobId(model) !== ''
 
+/** A policy would move such arms by wrong angles. A setup that says nothing of it is the backend's to judge. */
+const isUncalibrated = ({ readiness }: JsonObject) => asRecord(readiness).calibration === false
+
 /** Why there can be no run now; null when there can be. Empty when the fields themselves say it. */
 export function runStartObstacle(situation: RunSituation, t: Translator): string | null {
   const { draft, model, setup, hardware, authenticated, balance, loading, unavailable } = situation
@@ -132,7 +135,7 @@ export function runStartObstacle(situation: RunSituation, t: Translator): string
   if (unavailable) return `${t(unavailable)} · ${t('common.unavailable')}`
   if (waiting) return waiting
   if (!modelPolicy(model)) return t('common.unavailable')
-  if (!runSetupRobotType(setup)) return t('collection.readiness.setupMissing')
+  if (!runSetupRobotType(setup) || isUncalibrated(setup)) return t('collection.readiness.setupMissing')
   if (!hardware) return t(situation.offersHardware ? 'run.hardware.choose' : 'run.hardware.unavailable')
   if (!runsOnThisComputer(draft)) {
     if (!inferenceHardwareQuotable(hardware)) return t('model.hardware.priceUnavailable')
