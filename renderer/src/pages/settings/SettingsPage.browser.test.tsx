@@ -108,6 +108,8 @@ test('a part that cannot be read yet holds back no other, and shows when it has 
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   await open()
   await isCurrent('Profile')
+  await expect.element(page.getByText('ada@lab.example')).toBeVisible()
+  await expect.element(page.getByText('Account profile backend is unavailable')).not.toBeInTheDocument()
   await expect.element(page.getByRole('button', { name: 'Edit' })).not.toBeInTheDocument()
   session.give({ authenticated: true })
   await expect.element(page.getByRole('button', { name: 'Edit' })).toBeEnabled()

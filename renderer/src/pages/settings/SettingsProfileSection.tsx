@@ -4,6 +4,7 @@ import { Button } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
 import { ProductField } from '../../shared/kit/layout'
 import { PanelCard } from '../../shared/kit/PanelCard'
+import { Skeleton } from '../../shared/kit/Skeleton'
 import { Unavailable } from '../../shared/kit/Unavailable'
 import { str } from '../../shared/records/settingsRecord'
 import type { SettingsAccount } from './data/settingsData'
@@ -98,6 +99,8 @@ export function SettingsProfileSection(props: SettingsProfileSectionProps) {
             </div>
           ))}
         </dl>
+      ) : account.sessionAwaited ? (
+        <Skeleton parts={['text', 'text', 'text']} />
       ) : (
         <div className="settings-sign-in">
           <p>{t('settings.cloud.loginPrompt')}</p>

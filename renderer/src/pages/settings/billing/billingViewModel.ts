@@ -59,7 +59,7 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
     products: details.products.rows.map(normalizeBillingProduct).filter(isPresent),
   }
   const accountFailure = cloudSignedIn && account.unconfirmed ? t('errors.code.1201') : ''
-  const { accessTitle, accessNotice } = accessTexts(cloudAuthAvailable, cloudSignedIn, t)
+  const { accessTitle, accessNotice } = accessTexts(account, t)
   const packagesFailed = hasResourceWarning(data.warnings, 'creditPackages')
   const usage = usageRecords(record, details, hostedCheckout || !accountAvailable)
   const missing = (text: string, { loading }: Pick<BillingList, 'loading'>) => ({
@@ -136,7 +136,8 @@ const asksForExpiry = (products: BillingProduct[], packageId: string) =>
 
 const isPresent = <Value>(value: Value | null): value is Value => value !== null
 
-function accessTexts(cloudAuthAvailable: boolean, cloudSignedIn: boolean, t: Translator) {
+function accessTexts({ sessionAwaited, cloudAuthAvailable, cloudSignedIn }: SettingsAccount, t: Translator) {
+  if (sessionAwaited) return { accessTitle: '', accessNotice: '' }
   if (!cloudAuthAvailable) {
     return {
       accessTitle: t('settings.billing.authUnavailableTitle'),

@@ -38,6 +38,8 @@ const SELF_REPORTING: readonly ResourceName[] = ['creditPackages', 'computeHardw
 /** What the sections show: each answer as it came. */
 export type SettingsData = Readonly<Record<ResourceName, unknown>> & {
   readonly warnings: readonly ResourceWarning[]
+  /** Whether somebody is signed in is still being read. */
+  readonly sessionAwaited?: boolean
   /** When the reading began, on the page's clock. */
   readonly readFrom: number
 }
@@ -51,26 +53,29 @@ const PATIENCE_MS = 1500
  */
 export function createSettingsReader(onLate: (data: SettingsData) => void) {
   const names = Object.keys(RESOURCES) as ResourceName[]
+  // Slow is not broken: a read that has no end finds its own one, and says so then.
+  const awaited = { status: 'rejected', reason: new Error(t('common.loading')) } as const
   // What an earlier reading has told counts until this one does.
-  const answers: PromiseSettledResult<unknown>[] = names.map(() => ({
-    status: 'rejected',
-    // Slow is not broken: a read that has no end finds its own one, and says so then.
-    reason: new Error(t('common.loading')),
-  }))
+  const answers: PromiseSettledResult<unknown>[] = names.map(() => awaited)
+  const dataSince = (readFrom: number) => ({
+    ...settingsDataOf(names, answers),
+    sessionAwaited: answers[names.indexOf('cloud')] === awaited,
+    readFrom,
+  })
   return async (): Promise<SettingsData> => {
     const readFrom = performance.now()
     let isShown = false
     const reads = names.map(async (name, index) => {
       answers[index] = (await Promise.allSettled([RESOURCES[name].load()]))[0]
-      if (isShown) onLate(settingsDataOf(names, answers, readFrom))
+      if (isShown) onLate(dataSince(readFrom))
     })
     await Promise.race([Promise.all(reads), delay(PATIENCE_MS)])
     isShown = true
-    return settingsDataOf(names, answers, readFrom)
+    return dataSince(readFrom)
   }
 }
 
-function settingsDataOf(names: ResourceName[], answers: PromiseSettledResult<unknown>[], readFrom: number) {
+function settingsDataOf(names: ResourceName[], answers: PromiseSettledResult<unknown>[]) {
   const failures: ResourceWarning[] = []
   const reported: ResourceWarning[] = []
   const values = names.map((name, index) => {
@@ -85,7 +90,7 @@ function settingsDataOf(names: ResourceName[], answers: PromiseSettledResult<unk
   })
   const warnings = [...failures, ...reported]
   logResourceWarnings('settings', warnings)
-  return { ...(Object.fromEntries(values) as Record<ResourceName, unknown>), warnings, readFrom }
+  return { ...(Object.fromEntries(values) as Record<ResourceName, unknown>), warnings }
 }
 
 /** Why a whole part could not be read; empty when it was. What stands in its place must not be taken for the answer. */
@@ -98,6 +103,8 @@ export interface SettingsAccount {
   id: string
   /** The account's record; empty until it has been read. */
   record: JsonObject
+  /** Whether somebody is signed in is still being read. */
+  sessionAwaited: boolean
   /** It is being read for the first time. */
   pending: boolean
   accountAvailable: boolean
@@ -114,7 +121,7 @@ export interface SettingsAccount {
 
 export function readSettingsAccount(
   account: { status: string; data: unknown },
-  { cloud, warnings }: Pick<SettingsData, 'cloud' | 'warnings'>,
+  { cloud, warnings, sessionAwaited = false }: Pick<SettingsData, 'cloud' | 'warnings' | 'sessionAwaited'>,
   t: Translator,
 ): SettingsAccount {
   const record = asRecord(account.data)
@@ -126,19 +133,22 @@ export function readSettingsAccount(
   const email = profile.email ?? user.email ?? session.email
   const name = profile.username ?? user.name ?? user.displayName ?? session.username
   const identity = readCloudIdentity(cloud)
-  const pending = account.status === 'idle' || account.status === 'loading'
+  const pending = sessionAwaited || account.status === 'idle' || account.status === 'loading'
   const cloudAuthAvailable = !hasResourceWarning(warnings, 'cloud')
   const withoutEmail = cloudSignedIn
     ? 'settings.profile.emailNotBound'
-    : cloudAuthAvailable
-      ? 'settings.profile.notSignedIn'
-      : 'settings.billing.authUnavailableTitle'
+    : sessionAwaited
+      ? 'common.loading'
+      : cloudAuthAvailable
+        ? 'settings.profile.notSignedIn'
+        : 'settings.billing.authUnavailableTitle'
   return {
     id: identity.userId || identity.account,
     record,
+    sessionAwaited,
     pending,
     accountAvailable,
-    unconfirmed: cloudSignedIn ? !accountAvailable && !pending : !cloudAuthAvailable,
+    unconfirmed: cloudSignedIn ? !accountAvailable && !pending : !cloudAuthAvailable && !sessionAwaited,
     cloudSignedIn,
     cloudAuthAvailable,
     passwordAvailable:
