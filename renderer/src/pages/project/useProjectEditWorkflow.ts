@@ -35,8 +35,8 @@ export function useProjectEditWorkflow({ action, cards, reload }: Dependencies) 
         async () => findProject(await api.getProjects(), id),
       )
     if (!(await action.run(save, t('projects.alert.saved.edit')))) return
-    // By now, another project may be open in the dialog.
-    setValues((current) => (current?.id === id ? null : current))
+    // By now, another project may be open in the dialog, or more have been typed.
+    setValues((current) => (current === values ? null : current))
     reload()
   }
 
