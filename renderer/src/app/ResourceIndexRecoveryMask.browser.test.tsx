@@ -5,7 +5,7 @@ import { StrictMode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { connectBackend, later, refusal } from '../pages/backend.fixture'
+import { connectBackend, later, nobodyThere, refusal } from '../pages/backend.fixture'
 import { api } from '../shared/api'
 import { setLanguage } from '../shared/i18n'
 import { Modal } from '../shared/kit/Modal'
@@ -67,6 +67,18 @@ test('a rebuild that does not end holds nobody, and ends no work later', async (
   rebuilt.give({})
   await api.getPreferences().catch(() => {})
   expect(reload).not.toHaveBeenCalled()
+})
+
+test('a rebuild whose answer was lost is done', async () => {
+  const reload = vi.fn()
+  await render(<ResourceIndexRecoveryMask reload={reload} />)
+  await missTheIndex()
+  backend.answers[REBUILD] = () => {
+    backend.answers['GET /api/projects'] = []
+    return nobodyThere()
+  }
+  await button('Rebuild now').click()
+  await expect.poll(() => reload.mock.calls.length).toBe(1)
 })
 
 test('a dialog that opens beneath has the keyboard only when the mask has gone', async () => {

@@ -1,6 +1,6 @@
 import { DatabaseBackup } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { api, describeApiError, subscribeResourceIndexRebuildRequired } from '../shared/api'
+import { ApiError, api, describeApiError, subscribeResourceIndexRebuildRequired } from '../shared/api'
 import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
 import { useT } from '../shared/i18n'
 import { Button } from '../shared/kit/Button'
@@ -31,7 +31,11 @@ export function ResourceIndexRecoveryMask({ reload = () => window.location.reloa
     setBusy(true)
     setError('')
     try {
-      await api.rebuildResourceIndex()
+      await api.rebuildResourceIndex().catch(async (failure) => {
+        // Where only the answer was lost, what needs the index can be read again.
+        const isLost = failure instanceof ApiError && failure.status === null
+        if (!isLost || !(await api.getProjects().catch(() => null))) throw failure
+      })
       // The operator may have gone back to work, which a new page would end.
       if (!skipped.current) reload()
     } catch (failure) {
