@@ -202,6 +202,7 @@ test('a stopped servo check asks no further servo, keeps no verdict, and a late 
 test('a servo check that was refused says nothing about the servos', async () => {
   const busy = refusal(4007, 'setup.bridge_busy')
   answers['POST /api/setup/servo-check'] = (body) => (Object(body).motor_id === 2 ? busy() : { responded: true })
+  setup.leader_servo_check = { servos: [1, 2, 3, 4, 5, 6].map((id) => ({ id, responded: true })) }
   const { changes } = await openPorts()
   await button(/^Check servos/).click()
   await button('Check').click()
@@ -209,6 +210,8 @@ test('a servo check that was refused says nothing about the servos', async () =>
   await expect.element(button('Check')).toBeEnabled()
   expect(changes).toHaveLength(2)
   expect(document.querySelector('[data-state="fault"]')).toBeNull()
+  // Nor does what they said some other day.
+  await expect.element(page.getByText('Arm ready')).not.toBeInTheDocument()
 })
 
 test('an arm that could not be reached is remembered as not ready, and the reason is told', async () => {

@@ -38,7 +38,8 @@ export const getCanRuntime = () => get('/api/setup/can-runtime', SOON)
 export const getCanInterfaces = ({ force = true } = {}) =>
   get(`/api/setup/can-interfaces${force ? '?force=true' : ''}`, PATIENTLY)
 export const ensureCanInterface = (channel: string) => post('/api/setup/can-interfaces/ensure', { channel })
-export const pingServo = (role: ArmRole, motorId: number) => post('/api/setup/servo-check', { role, motor_id: motorId })
+export const pingServo = (role: ArmRole, motorId: number) =>
+  post('/api/setup/servo-check', { role, motor_id: motorId }, SOON)
 export const persistServoCheck = (role: ArmRole, servos: { id: number; name: string; responded: boolean }[]) =>
   ofOpenProject(post('/api/setup/servo-check', { role, servos }, SOON))
 

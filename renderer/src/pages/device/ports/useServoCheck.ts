@@ -86,14 +86,11 @@ export function useServoCheck(setup: JsonObject, possible: boolean, onUnreachabl
   function stopServoCheck() {
     if (!running.current) return
     running.current.abort()
-    // What was not asked is as it was saved.
-    setShown(({ setup, arms }) => {
-      const saved = savedVerdicts(setup)
-      return {
-        setup,
-        arms: { leader: settled(arms.leader, saved.leader), follower: settled(arms.follower, saved.follower) },
-      }
-    })
+    // An earlier "ready" must not stand for the check that came to nothing.
+    setShown(({ setup, arms }) => ({
+      setup,
+      arms: { leader: withoutUnasked(arms.leader), follower: withoutUnasked(arms.follower) },
+    }))
     end()
   }
 
@@ -126,11 +123,8 @@ function wasNotAsked(error: unknown): boolean {
   return error.status === null || error.status === 409 || BUSY_CODES.includes(error.code)
 }
 
-function settled(states: ServoStates, saved: ServoStates): ServoStates {
-  return Object.fromEntries(
-    Object.entries(states).map(([id, state]) => [id, state === 'loading' ? (saved[Number(id)] ?? 'idle') : state]),
-  )
-}
+const withoutUnasked = (states: ServoStates): ServoStates =>
+  Object.fromEntries(Object.entries(states).filter(([, state]) => state !== 'loading'))
 
 function savedVerdicts({ leader_servo_check, follower_servo_check }: JsonObject): ArmStates {
   return { leader: savedStates(leader_servo_check), follower: savedStates(follower_servo_check) }
