@@ -387,6 +387,8 @@ test('no GPU is rented in place of the preferred one that could not be read', as
   await expect.element(button('Start cloud inference')).toBeDisabled()
   await page.getByRole('combobox', { name: 'Inference hardware' }).selectOptions('cloud:B')
   await expect.element(button('Start cloud inference')).toBeEnabled()
+  await button('Start cloud inference').click()
+  await expect.element(page.getByRole('dialog').getByText('B · ')).toBeVisible()
 })
 
 test('a run that fails before the eyes of the operator says why', async () => {

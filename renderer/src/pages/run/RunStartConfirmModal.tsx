@@ -5,7 +5,8 @@ import { useT } from '../../shared/i18n'
 import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
 import { Notice } from '../../shared/kit/layout'
 import { runSetupRobotType } from '../../shared/runModelCompatibility'
-import { isHeavyForThisComputer, type RunSituation } from './runPlan'
+import { runHardwareLabel } from './inferenceHardware'
+import { isHeavyForThisComputer, type RunSituation, runsOnThisComputer } from './runPlan'
 import { runPreviewCameraBadges, runStartCameraSummary } from './runPreviewViewModel'
 import { runModelDisplayName, runModelTargetId } from './runRecords'
 
@@ -19,12 +20,14 @@ interface RunStartConfirmModalProps {
 /** The last look before the arm moves. */
 export function RunStartConfirmModal({ situation, busy, onClose, onConfirm }: RunStartConfirmModalProps) {
   const t = useT()
-  const { draft, model, setup } = situation
+  const { draft, model, setup, hardware } = situation
   const rows = [
     [t('run.startConfirm.model'), runModelDisplayName(model, runModelTargetId(model))],
     [t('run.startConfirm.device'), formatRobotTypeLabel(runSetupRobotType(setup))],
     [t('run.startConfirm.cameras'), runStartCameraSummary(runPreviewCameraBadges(setup, t), t)],
     [t('run.startConfirm.mode'), t(draft.mode === 'cloud' ? 'run.mode.cloud' : 'run.mode.evaluation')],
+    // What was chosen once may be taken, and another one stand in its place at another price.
+    ...(hardware && !runsOnThisComputer(draft) ? [[t('run.hardware.label'), runHardwareLabel(hardware, t)]] : []),
   ] as const
   return (
     <ConfirmDialog
