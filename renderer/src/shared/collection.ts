@@ -1,5 +1,6 @@
 import { isRecord } from './api'
 import { asRecord, firstPresent, type JsonObject, str } from './records/record'
+import { wrappedRecords } from './records/wrappedList'
 
 /** Empty when the recording has no identity. */
 export function collectionRecordingId(recording: unknown): string {
@@ -82,12 +83,4 @@ interface ListAnswer {
   items?: unknown
 }
 
-/** The list in one of the shapes in which it arrives; undefined when there is none. */
-export function collectionList(payload: ListAnswer, key: 'recordings' | 'datasets'): unknown[] | undefined {
-  const member = payload[key]
-  const inner = asRecord(member)[key]
-  return [member, asRecord(member).items, inner, asRecord(inner).items, payload.items].find(Array.isArray)
-}
-
-export const collectionListItems = (payload: ListAnswer, key: 'recordings' | 'datasets'): JsonObject[] =>
-  (collectionList(payload, key) ?? []).map(asRecord)
+export const collectionListItems = (payload: ListAnswer, key: 'recordings' | 'datasets') => wrappedRecords(payload, key)

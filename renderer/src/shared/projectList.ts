@@ -1,12 +1,9 @@
 import type { ProjectRecord } from './project'
-import { asRecord, firstPresent, type JsonObject, str } from './records/record'
+import { firstPresent, type JsonObject, str } from './records/record'
+import { wrappedRecords } from './records/wrappedList'
 
 /** The projects of a reply, which may wrap its list. */
-export function projectList(value: unknown): ProjectRecord[] {
-  const { items, projects } = asRecord(value)
-  const list = [value, items, projects, asRecord(projects).items].find(Array.isArray) ?? []
-  return list.map(asRecord)
-}
+export const projectList = (projects: unknown): ProjectRecord[] => wrappedRecords({ projects }, 'projects')
 
 export function projectRecordId(project: ProjectRecord): string {
   return str(firstPresent(project, 'project_id', 'projectId', 'id'), '')

@@ -1,6 +1,7 @@
 import { formatRobotTypeLabel } from '../../shared/device/profiles'
-import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
+import { asRecord, firstPresent, str } from '../../shared/records/record'
 import { dayAndTimeText } from '../../shared/records/recordTime'
+import { wrappedRecords } from '../../shared/records/wrappedList'
 
 export interface RecordedAction {
   /** Empty when the backend gave none; nothing can be done with the action then. */
@@ -40,8 +41,7 @@ export function readAction(value: unknown): RecordedAction {
 
 /** The actions of an answer, however it wraps them. */
 export function actionListItems(answer: unknown): RecordedAction[] {
-  const { items, actions } = asRecord(answer) as JsonObject
-  return ([answer, items, actions, asRecord(actions).items].find(Array.isArray) ?? []).map(readAction)
+  return wrappedRecords({ actions: answer }, 'actions').map(readAction)
 }
 
 export function actionsNewestFirst(actions: readonly RecordedAction[]): RecordedAction[] {

@@ -14,6 +14,7 @@ import { hubAddress } from '../../shared/hubAddress'
 import type { Translator } from '../../shared/i18n'
 import { asRecord, firstPresent, num, str } from '../../shared/records/record'
 import { recordTimeText } from '../../shared/records/recordTime'
+import { wrappedList } from '../../shared/records/wrappedList'
 
 /** One of the shapes in which a list of datasets arrives. */
 type DatasetListBucket = readonly unknown[] | { items?: unknown; datasets?: unknown }
@@ -51,12 +52,7 @@ const nullableNum = (value: unknown) =>
 
 /** Undefined when there is no list. */
 export function datasetListItems({ items, datasets }: DatasetListPayload): JsonObject[] | undefined {
-  return datasetListBucketItems(items === undefined ? datasets : items)?.map(asRecord)
-}
-
-function datasetListBucketItems(value: unknown): unknown[] | undefined {
-  const { items, datasets } = asRecord(value)
-  return [value, items, datasets, asRecord(datasets).items].find(Array.isArray)
+  return wrappedList({ datasets: items === undefined ? datasets : items }, 'datasets')?.map(asRecord)
 }
 
 /** Datasets without a time come last. */

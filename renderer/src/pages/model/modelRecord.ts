@@ -1,7 +1,8 @@
 import { type DatasetCameraProfile, datasetDisplayName, datasetRecordId } from '../../shared/dataset'
 import type { Translator } from '../../shared/i18n'
-import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
+import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { dayAndTimeText } from '../../shared/records/recordTime'
+import { wrappedRecords } from '../../shared/records/wrappedList'
 import { toNumber } from './trainingJob'
 
 type MaybeModel = JsonObject | null | undefined
@@ -10,17 +11,7 @@ type ModelSourceKind = 'cloud_training' | 'local_training' | 'imported'
 
 type ModelListKey = 'models' | 'datasets' | 'computeHardware' | 'cloudModels' | 'localJobs' | 'cloudJobs'
 
-/** One list out of what the loaders brought, however the backend wraps it. */
-export function modelListItems(payload: JsonObject | null, key: ModelListKey): JsonObject[] {
-  const lists = payload ?? {}
-  const legacyKey = key === 'computeHardware' ? 'hardware' : key
-  const value = firstPresent(lists, key, legacyKey)
-  const record = asRecord(value)
-  const legacy = asRecord(lists[legacyKey])
-  const nested = asRecord(firstPresent(record, key, legacyKey) ?? firstPresent(legacy, key, legacyKey))
-  const places = [value, record.items, record[key], record[legacyKey], legacy.items, nested.items, record.jobs]
-  return ([...places, lists.items].find(Array.isArray) ?? []).map(asRecord)
-}
+export const modelListItems = (payload: JsonObject | null, key: ModelListKey) => wrappedRecords(payload, key)
 
 export function modelRecordId(model: MaybeModel, fallback = ''): string {
   return str(firstPresent(model ?? {}, 'model_id', 'modelId', 'id'), fallback)

@@ -1,6 +1,7 @@
 import type { Translator } from '../../shared/i18n'
 import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
-import { asRecord, firstPresent, type JsonObject } from '../../shared/records/record'
+import { firstPresent, type JsonObject } from '../../shared/records/record'
+import { wrappedRecords } from '../../shared/records/wrappedList'
 import { type MaybeRun, runFiniteNumber, runStringValue } from '../../shared/run'
 
 /** Texts and numbers only: whatever else a record holds says nothing on this screen. */
@@ -14,17 +15,7 @@ export function text(record: JsonObject | null | undefined, ...names: string[]):
 
 type RunListKey = 'models' | 'computeHardware'
 
-/** The rows of one list, however deep the payload wraps it. */
-export function runListItems(payload: JsonObject | null, key: RunListKey): JsonObject[] {
-  const { [key]: value, hardware, items } = payload ?? {}
-  const legacyKey = key === 'computeHardware' ? 'hardware' : key
-  const legacy = key === 'computeHardware' ? asRecord(hardware) : {}
-  const list = value ?? (key === 'computeHardware' ? hardware : undefined)
-  const container = asRecord(list)
-  const inner = asRecord(container[key] ?? container[legacyKey] ?? legacy[key] ?? legacy[legacyKey])
-  const places = [list, container.items, container[key], container[legacyKey], legacy.items, inner.items, items]
-  return (places.find(Array.isArray) ?? []).map(asRecord)
-}
+export const runListItems = (payload: JsonObject | null, key: RunListKey) => wrappedRecords(payload, key)
 
 export function boundedIntegerDraft(typed: string, min: number, max: number): number | null {
   const number = positiveIntegerDraft(typed)

@@ -1,8 +1,9 @@
 import { api } from '../api'
 import { unconfirmedError } from '../api/requests'
 import { collectResourceWarnings } from '../api/tolerant'
-import { collectionList, collectionRecordingId } from '../collection'
+import { collectionRecordingId } from '../collection'
 import { asRecord, type JsonObject, str } from '../records/record'
+import { wrappedList } from '../records/wrappedList'
 import { isGoneWork } from './goneWork'
 import { isDampedHoldRuntime } from './hardwareSafety'
 
@@ -21,7 +22,7 @@ export function isActiveRecording(recording: JsonObject): boolean {
 export async function loadRecordings(): Promise<JsonObject[]> {
   const path = '/api/recordings'
   const answer = await api.getRecordings()
-  const recordings = collectionList({ recordings: answer }, 'recordings')
+  const recordings = wrappedList({ recordings: answer }, 'recordings')
   if (recordings && collectResourceWarnings('recordings', answer).length === 0) {
     return recordings
       .map(asRecord)

@@ -1,5 +1,6 @@
 import type { JsonObject } from './record'
 import { asRecord, firstPresent } from './record'
+import { wrappedRecords } from './wrappedList'
 
 export type SettingsListKey = 'creditPackages' | 'computeHardware' | 'gpuFlavors'
 
@@ -58,10 +59,4 @@ export function preferenceBoolean(preferences: JsonObject, snakeKey: string, cam
   return typeof value === 'boolean' ? value : null
 }
 
-/** The rows of one list, however deep the payload wraps it. */
-export function settingsListItems(payload: SettingsListPayload, key: SettingsListKey): JsonObject[] {
-  const list = asRecord(payload[key])
-  const inner = asRecord(list[key])
-  const rows = [list, list.items, inner, inner.items, payload.items].find(Array.isArray) ?? []
-  return rows.map(asRecord)
-}
+export const settingsListItems = (payload: SettingsListPayload, key: SettingsListKey) => wrappedRecords(payload, key)
