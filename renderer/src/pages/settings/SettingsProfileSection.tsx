@@ -1,6 +1,6 @@
 import { useId } from 'react'
 import { useT } from '../../shared/i18n'
-import { Button } from '../../shared/kit/Button'
+import { Button, DeliberateButton } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
 import { ProductField } from '../../shared/kit/layout'
 import { PanelCard } from '../../shared/kit/PanelCard'
@@ -45,9 +45,9 @@ export function SettingsProfileSection(props: SettingsProfileSectionProps) {
             <Button variant="secondary" compact onClick={onCancelEdit}>
               {t('common.cancel')}
             </Button>
-            <Button type="submit" form={formId} variant="primary" compact busy={busy} disabled={!canEdit}>
+            <DeliberateButton type="submit" form={formId} variant="primary" compact busy={busy} disabled={!canEdit}>
               {t('common.save')}
-            </Button>
+            </DeliberateButton>
           </div>
         )}
       </CardHeader>
