@@ -113,6 +113,25 @@ test('a start whose answer is lost shows as soon as the backend lists it, and ca
   await expect.element(state('Finishing collection')).toBeVisible()
 })
 
+test.each([
+  { what: 'refused because somebody else was quicker', answer: refusal(5006), told: true },
+  {
+    what: 'accepted under a name that the backend has tidied',
+    answer: () => ({ ...RECORDING, dataset_name: 'noon' }),
+    told: false,
+  },
+])('a start that is $what', async ({ answer, told }) => {
+  answers['POST /api/recordings/start'] = () => {
+    listed = [{ ...RECORDING, dataset_name: 'noon' }]
+    return answer()
+  }
+  await open()
+  await start()
+  await expect.element(state('Recording')).toBeVisible()
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(page.getByText('5006').elements().length > 0).toBe(told)
+})
+
 test('what a lost channel said last gives way to what the backend lists', async () => {
   listed = [RECORDING]
   await open()

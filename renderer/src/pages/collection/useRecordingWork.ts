@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { ApiError, api, type JsonObject } from '../../shared/api'
+import { api, type JsonObject } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { rememberGoneWork } from '../../shared/arms/goneWork'
 import { useLiveWork } from '../../shared/arms/useLiveWork'
@@ -60,11 +60,9 @@ export function useRecordingWork(action: AsyncAction) {
   async function startRecording(request: JsonObject) {
     let recordingId = ''
     const result = await action.runResult(async () => {
-      const id = (await work.begin(() => api.startRecording(request))) ?? ''
-      const name = collectionDatasetName(news.find(id))
-      if (name && name !== request.dataset_name) throw anotherRecordingError()
-      recordingId = id
-      setStartedId(id)
+      const isOwn = (recording: JsonObject) => ['', request.dataset_name].includes(collectionDatasetName(recording))
+      recordingId = (await work.begin(() => api.startRecording(request), isOwn)) ?? ''
+      setStartedId(recordingId)
     })
     return { ...result, recordingId }
   }
@@ -162,10 +160,3 @@ function useLiveChannel(news: RecordingNews, id: string) {
     }
   }, [news, id, doubtedId])
 }
-
-/** What is at work is the recording of somebody else, who was quicker. */
-const anotherRecordingError = () =>
-  new ApiError('/api/recordings/start', 'Another recording has the arms.', 409, null, {
-    code: 5006,
-    errorName: 'recording.bridge.busy',
-  })

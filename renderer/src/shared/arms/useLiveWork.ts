@@ -8,7 +8,7 @@ import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from './activ
 import { confirmedInTime, insistOnStop, releaseArm, untilAtRest, untilStoppable } from './armStop'
 import { armsAreBusyElsewhere } from './armsQuestion'
 import { isDampedHoldRuntime } from './hardwareSafety'
-import type { LiveRecords } from './liveRecords'
+import type { LiveRecords, LiveRecordsState } from './liveRecords'
 
 /** How long a start without an answer may still take effect. */
 const LOST_START_MS = 10_000
@@ -70,9 +70,13 @@ export function useLiveWork(options: LiveWorkOptions) {
 
   /**
    * Whatever sets the arms in motion: a new start, or taking up again what was interrupted. Gives the id of the work; null
-   * when it was stopped before it was asked for, or before anything was heard of it.
+   * when it was stopped before it was asked for, or before anything was heard of it. `isOwn` tells it from the work of
+   * somebody else who was quicker.
    */
-  async function begin(send: () => Promise<unknown>): Promise<string | null> {
+  async function begin(
+    send: () => Promise<unknown>,
+    isOwn: (record: JsonObject) => boolean = () => true,
+  ): Promise<string | null> {
     latestStart.current = send
     stopWantedAt.current = Number.POSITIVE_INFINITY
     // At once, so that the previews let go of the cameras before the work takes them.
@@ -92,7 +96,8 @@ export function useLiveWork(options: LiveWorkOptions) {
       const sent = send()
       const isGivenUp = () =>
         records.state().active === null && records.state().asOf > stopWantedAt.current + LOST_START_MS
-      const answer = await Promise.race([sent, records.until(({ active }) => active !== null || isGivenUp())])
+      const hasBegun = ({ active }: LiveRecordsState) => (active !== null && isOwn(active)) || isGivenUp()
+      const answer = await Promise.race([sent, records.until(hasBegun)])
       if (!answer && isGivenUp()) {
         void stopLatecomer(send, sent)
         setStart(null)
@@ -107,7 +112,7 @@ export function useLiveWork(options: LiveWorkOptions) {
       await records.look()
       const { active } = records.state()
       // The browser repeats a request whose answer got lost, and the second one is told that the first is at work.
-      if (active) return idOf(active)
+      if (active && isOwn(active)) return idOf(active)
       throw error
     } finally {
       clearTimeout(late)
