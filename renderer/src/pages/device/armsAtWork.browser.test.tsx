@@ -186,6 +186,19 @@ test('a start that takes effect after its answer got lost is seen, and stopped w
   await expect.poll(() => commands(changes), { timeout: 4000 }).toContain('POST /api/setup/verify-motion/v1/stop')
 })
 
+test('a start that is never answered holds nobody after its stop, and is stopped when it takes effect later', async () => {
+  answers['POST /api/setup/session-zero/start'] = { session_zero_id: 'z1', status: 'skipped' }
+  answers['POST /api/setup/verify-motion/start'] = () => later().answer
+  answers['POST /api/setup/verify-motion/stop-active'] = { performed: false, session: null }
+  answers['POST /api/setup/verify-motion/v1/stop'] = { ...MOVING, status: 'stopped', phase: 'stopped' }
+  const { changes } = await openTeleop()
+  await button('Start teleop').click()
+  await button('Stop teleop').click()
+  await expect.element(button('Start teleop'), { timeout: 14_000 }).toBeEnabled()
+  answers['GET /api/setup/verify-motion/active'] = MOVING
+  await expect.poll(() => commands(changes), { timeout: 4000 }).toContain('POST /api/setup/verify-motion/v1/stop')
+}, 30_000)
+
 test('work that the backend tells of does not wait for the late answer to its start', async () => {
   answers['GET /api/setup'] = { robot_type: 'so101_follower', readiness: { ...READY, calibration: false } }
   const start = later()

@@ -51,6 +51,7 @@ export type ArmsWork = ReturnType<typeof useArmsWork>
  */
 export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWorkOptions) {
   const stops = useRef(0)
+  const latestStart = useRef<unknown>(null)
   const [stopsUnderWay, setStopsUnderWay] = useState(0)
   const [refusal, setRefusal] = useState<ErrorNoticeData | null>(null)
   const [starts, setStarts] = useState<readonly DeviceNavigationReason[]>([])
@@ -98,9 +99,11 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
   /** Starts work with the arms, which counts as starting until the backend has told what became of it. */
   async function start(reason: DeviceNavigationReason, work: () => Promise<void>): Promise<AsyncActionResult> {
     const stopsBefore = stops.current
+    latestStart.current = work
     setStarts((others) => [...others, reason])
     forgetTrouble()
-    const result = await action.runResult(() => untilBegun(reason, work))
+    const begun = untilBegun(reason, work)
+    const result = await action.runResult(() => Promise.race([begun, untilStoppedInVain(work, begun)]))
     const known = await untilKnown()
     if (!result.ok) {
       // From here on it stands where the operator looks at the arms. What began all the same was not refused.
@@ -110,6 +113,25 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
     if (known && stops.current !== stopsBefore) void stopLate(known)
     setStarts((others) => others.toSpliced(others.indexOf(reason), 1))
     return result
+  }
+
+  /** Ends when nothing was heard of a start that was to be stopped: nobody is held here for it any longer. */
+  async function untilStoppedInVain(work: () => Promise<void>, begun: Promise<void>) {
+    const stopsBefore = stops.current
+    let isOpen = true
+    const settle = () => {
+      isOpen = false
+    }
+    begun.then(settle, settle)
+    while (isOpen && stops.current === stopsBefore) await delay(LOOK_INTERVAL_MS)
+    if (isOpen) await delay(LOST_START_MS)
+    if (isOpen) void begun.then(() => stopLatecomer(work)).catch(() => {}) // A start that failed has set nothing in motion.
+  }
+
+  /** A start that was given up has taken effect all the same. Unless another one was asked for since, it is stopped. */
+  async function stopLatecomer(work: () => Promise<void>) {
+    const result = await refresh()
+    if (result.ok && latestStart.current === work) await stopLate(result.data)
   }
 
   /**
