@@ -1,3 +1,7 @@
+import '../../styles/tokens.css'
+import '../../styles/base.css'
+import '../../styles/components.css'
+import '../../styles/screen.css'
 import { StrictMode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -159,6 +163,24 @@ test('what sets arms in motion or confirms a pose takes no press that was meant 
   await expect.element(button('Confirm and continue')).not.toHaveAttribute('aria-busy')
   await pressAtOnce('Confirm and continue')
   expect(changes).toHaveLength(2)
+})
+
+test('the stop stays under the pointer when the steps appear', async () => {
+  await page.viewport(1120, 760)
+  const reading = later()
+  const setup = answers['GET /api/setup']
+  answers['GET /api/setup'] = () => reading.answer
+  answers['GET /api/setup/verify-motion/active'] = MOVING
+  connectBackend(answers)
+  await render(<DevicePage />)
+  const middleOf = async (stop: ReturnType<typeof button>) => {
+    await expect.element(stop).toBeVisible()
+    const { top, height } = stop.element().getBoundingClientRect()
+    return top + height / 2
+  }
+  const before = await middleOf(button('Stop'))
+  reading.give(setup)
+  expect(Math.abs((await middleOf(button('Stop teleop'))) - before)).toBeLessThan(20)
 })
 
 test('a start whose answer got lost counts as running as soon as the backend tells of it', async () => {
