@@ -134,15 +134,17 @@ function CleanupCard(props: SettingsStorageSectionProps) {
     <PanelCard className="settings-card">
       <CardHeader title={t('settings.storage.cleanup.title')} />
       <p>{t('settings.storage.cleanup.description')}</p>
-      <ul>
-        <li>{labels(['cache', 'temp'])}</li>
-        <li>{labels(['logs', 'diagnostics', 'updates'])}</li>
-        {data && (
-          <li>
-            {data.label}: {data.policy}
-          </li>
-        )}
-      </ul>
+      {zones.length > 0 && (
+        <ul>
+          <li>{labels(['cache', 'temp'])}</li>
+          <li>{labels(['logs', 'diagnostics', 'updates'])}</li>
+          {data && (
+            <li>
+              {data.label}: {data.policy}
+            </li>
+          )}
+        </ul>
+      )}
       <div className="button-row">
         <Button
           variant={plan ? 'secondary' : 'primary'}
