@@ -216,7 +216,7 @@ test.each([
   expect(backend.changes.map(([operation]) => operation)).toEqual(requests.map((id) => `POST /api/projects/${id}/open`))
 })
 
-test('an opening that hangs keeps nobody from another project, and leads nowhere afterwards', async () => {
+test('an opening that hangs keeps nobody from another project, and its end is no news afterwards', async () => {
   const slow = later()
   answers['POST /api/projects/a%2F1/open'] = slow.answer
   answers['POST /api/projects/b/open'] = {}
@@ -226,9 +226,10 @@ test('an opening that hangs keeps nobody from another project, and leads nowhere
   await button('Open project').last().click()
   await expect.poll(() => window.location.hash).toBe('#/workspace')
   window.location.hash = '#/project'
-  slow.give({})
+  slow.give(undefined)
   await new Promise((resolve) => setTimeout(resolve, 100))
   expect([changes.length, window.location.hash]).toEqual([2, '#/project'])
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
 test('arms that are still being saved stay with the project that they were chosen for', async () => {

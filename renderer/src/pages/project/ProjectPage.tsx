@@ -47,7 +47,12 @@ export function ProjectPage() {
     if (id === wantedId.current) return
     wantedId.current = id
     setOpeningId(id)
-    const opened = await opening.run(() => openProject(id))
+    const opened = await opening.run(() =>
+      openProject(id).catch((error) => {
+        // Nobody waits any more for one that another has replaced.
+        if (id === wantedId.current) throw error
+      }),
+    )
     if (id !== wantedId.current) return
     wantedId.current = ''
     setOpeningId('')

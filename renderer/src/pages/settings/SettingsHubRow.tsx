@@ -36,8 +36,8 @@ export function SettingsHubRow({ session, error, action, reloadSettings }: Setti
       ].join(' · ')
     : t('settings.hf.disconnectedStatus')
 
-  // Nobody is asked for a token that the backend may have.
-  if (error) return <UnreadSettingsRow title="Hugging Face" error={error} onRetry={reloadSettings} />
+  // Nobody is asked for a token that the backend may have. An open dialog stays: it may have to say what has failed.
+  if (error && !connecting) return <UnreadSettingsRow title="Hugging Face" error={error} onRetry={reloadSettings} />
 
   async function change(send: () => Promise<unknown>, doneText?: string) {
     if (await action.run(send, doneText)) reloadSettings()
