@@ -1,5 +1,5 @@
 import { Circle } from 'lucide-react'
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState } from 'react'
 import { api } from '../../shared/api'
 import { requestAppNavigation } from '../../shared/arms/activeTaskNavigation'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
@@ -7,7 +7,7 @@ import { StopButton } from '../../shared/arms/StopButton'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { useIdleCameraPreviewRelease } from '../../shared/camera/useIdleCameraPreviewRelease'
 import { collectionDatasetId, collectionDatasetName, collectionRecordingId } from '../../shared/collection'
-import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/desktop/debugAdvanced'
+import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSettingsVisible'
 import { trackDeviceSetupFunnelSuccess } from '../../shared/deviceSetupFunnel'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
@@ -53,7 +53,7 @@ export function CollectionPage() {
   const { setup } = settings
   const { draft, touched, edit, clearDatasetName } = useRecordingDraft()
   const [ended, setEnded] = useState<JsonObject | null>(null)
-  const expert = useSyncExternalStore(subscribeToExpertSwitch, advancedSettingsVisible)
+  const expert = useAdvancedSettingsVisible()
 
   const { handingOver, openDataset } = useRecordingOutcome({
     work,
@@ -230,11 +230,6 @@ const READINESS_TEXTS = {
 
 function recordingWarning(recording: JsonObject | null): string {
   return str(firstPresent(recording ?? {}, 'warning', 'stop_warning', 'stopWarning'), '')
-}
-
-function subscribeToExpertSwitch(notify: () => void) {
-  window.addEventListener(DEBUG_ADVANCED_CHANGED_EVENT, notify)
-  return () => window.removeEventListener(DEBUG_ADVANCED_CHANGED_EVENT, notify)
 }
 
 function useSetupFunnel(setup: JsonObject) {

@@ -1,8 +1,8 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api } from '../../shared/api'
-import { advancedSettingsVisible, DEBUG_ADVANCED_CHANGED_EVENT } from '../../shared/desktop/debugAdvanced'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
+import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSettingsVisible'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { type Part, usePart } from '../../shared/hooks/usePart'
 import type { JsonObject } from '../../shared/records/record'
@@ -47,7 +47,7 @@ export type RunConfiguration = ReturnType<typeof useRunConfiguration>
 /** What the next run will be. */
 export function useRunConfiguration({ action, parts, activeRun, runs }: RunConfigurationOptions) {
   const { authenticated, accountRevision } = useCloudAccount()
-  const expert = useSyncExternalStore(subscribeToExpertSwitch, advancedSettingsVisible)
+  const expert = useAdvancedSettingsVisible()
   const [ownDraft, setDraft] = useState(FIRST_DRAFT)
   const [chosenMode, setChosenMode] = useState(() => runInferenceMode(sessionStorage.getItem(CHOSEN_MODE_KEY)))
   const [chosenModelId, setChosenModelId] = useState(() => routeQueryValue('model_id'))
@@ -172,8 +172,3 @@ export function useRunConfiguration({ action, parts, activeRun, runs }: RunConfi
 }
 
 const taskPrefill = (model: JsonObject | null) => (runPolicyUsesLanguage(model) ? modelTaskText(model) : '')
-
-function subscribeToExpertSwitch(notify: () => void) {
-  window.addEventListener(DEBUG_ADVANCED_CHANGED_EVENT, notify)
-  return () => window.removeEventListener(DEBUG_ADVANCED_CHANGED_EVENT, notify)
-}
