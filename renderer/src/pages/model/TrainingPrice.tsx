@@ -1,6 +1,6 @@
+import { isLocalComputeHardware } from '../../shared/computeHardware'
 import { creditsText } from '../../shared/credits'
 import { useT } from '../../shared/i18n'
-import { isLocalComputeHardware } from './trainingHardware'
 import { trainingChargeText } from './trainingQuote'
 import type { TrainingForm } from './useTrainingForm'
 

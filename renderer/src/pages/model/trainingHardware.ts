@@ -1,3 +1,4 @@
+import { computeHardwareId, computeHardwareTargetId, isLocalComputeHardware } from '../../shared/computeHardware'
 import { hourlyPriceText, nonNegativeNumber } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
 import { firstPresent, type JsonObject, str } from '../../shared/records/record'
@@ -8,22 +9,8 @@ type MaybeHardware = JsonObject | null | undefined
 
 const CLOUD_AUTO_ID = 'cloud:auto'
 
-const computeHardwareId = (hardware: JsonObject) => str(firstPresent(hardware, 'hardware_id', 'hardwareId', 'id'), '')
-
 export function computeHardwareDisplayName(hardware: JsonObject, fallback = ''): string {
   return str(firstPresent(hardware, 'hardware_name', 'hardwareName', 'name', 'label'), fallback)
-}
-
-export function isLocalComputeHardware(hardware: MaybeHardware): boolean {
-  if (!hardware) return false
-  const marker = str(firstPresent(hardware, 'gpu', 'device'), '')
-  return [computeHardwareId(hardware), marker].some((text) => text.toLowerCase() === 'local')
-}
-
-/** What the form and the preferences name it by. */
-export function computeHardwareTargetId(hardware: MaybeHardware): string {
-  if (!hardware) return ''
-  return computeHardwareId(hardware) || (isLocalComputeHardware(hardware) ? 'local' : '')
 }
 
 const isCloudAutoHardware = (hardware: MaybeHardware) => computeHardwareTargetId(hardware) === CLOUD_AUTO_ID

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
+import { computeHardwareTargetId } from '../../shared/computeHardware'
 import { setLanguage, t } from '../../shared/i18n'
 import {
-  computeHardwareTargetId,
   trainingHardwareIdForJobGpu,
   trainingHardwareLabel,
   trainingHardwareOptions,

@@ -3,6 +3,7 @@ import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { ApiError, api } from '../../shared/api'
 import { delay } from '../../shared/api/delay'
 import { writeOrFind } from '../../shared/api/writeOrFind'
+import { computeHardwareTargetId, isLocalComputeHardware } from '../../shared/computeHardware'
 import { datasetCanRepair, datasetRecordId, datasetRobotType } from '../../shared/dataset'
 import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
@@ -16,8 +17,6 @@ import { pushNoticeToast, pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { modelDatasetId, modelPolicyType } from './modelRecord'
 import {
-  computeHardwareTargetId,
-  isLocalComputeHardware,
   trainingHardwareGpuType,
   trainingHardwareIdForJobGpu,
   trainingHardwareOptions,

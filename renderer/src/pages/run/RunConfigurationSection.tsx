@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from 'react'
+import { computeHardwareTargetId } from '../../shared/computeHardware'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { CardHeader } from '../../shared/kit/CardHeader'
@@ -10,7 +11,6 @@ import { PanelCard } from '../../shared/kit/PanelCard'
 import { Skeleton } from '../../shared/kit/Skeleton'
 import { modelCompatibilityWarnings } from '../../shared/runModelCompatibility'
 import {
-  computeHardwareTargetId,
   inferenceHardwareBudgetHint,
   inferenceHardwareBudgetStatus,
   inferenceHardwareQuotable,

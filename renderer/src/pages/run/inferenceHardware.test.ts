@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { computeHardwareTargetId } from '../../shared/computeHardware'
 import { setLanguage, t } from '../../shared/i18n'
 import {
-  computeHardwareTargetId,
   inferenceHardwareBudgetHint,
   inferenceHardwareBudgetStatus,
   inferenceHardwareOptions,

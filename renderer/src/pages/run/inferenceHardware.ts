@@ -1,3 +1,4 @@
+import { computeHardwareId, computeHardwareTargetId, isLocalComputeHardware } from '../../shared/computeHardware'
 import { creditsText, hourlyPriceText } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
 import { firstPresent, type JsonObject } from '../../shared/records/record'
@@ -7,19 +8,6 @@ import { text } from './runRecords'
 type MaybeHardware = JsonObject | null
 
 type InferenceBudgetStatus = 'unknown' | 'sufficient' | 'insufficient'
-
-export const computeHardwareId = (hardware: MaybeHardware) => text(hardware, 'hardware_id', 'hardwareId', 'id')
-
-export function isLocalComputeHardware(hardware: MaybeHardware): boolean {
-  return (
-    computeHardwareId(hardware).toLowerCase() === 'local' || text(hardware, 'gpu', 'device').toLowerCase() === 'local'
-  )
-}
-
-/** What a run and the preference name it by. */
-export function computeHardwareTargetId(hardware: MaybeHardware): string {
-  return computeHardwareId(hardware) || (isLocalComputeHardware(hardware) ? 'local' : '')
-}
 
 export function preferredComputeHardwareId(hardware: readonly JsonObject[], preferred: string): string {
   const ids = hardware.map(computeHardwareTargetId)

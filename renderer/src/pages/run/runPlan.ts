@@ -1,4 +1,5 @@
 import type { JsonObject } from '../../shared/api'
+import { computeHardwareTargetId, isLocalComputeHardware } from '../../shared/computeHardware'
 import { isPhysicalK330RsFollower } from '../../shared/device/profiles'
 import { isSoftwareDeviceSetup } from '../../shared/device/setup'
 import type { Translator } from '../../shared/i18n'
@@ -9,12 +10,7 @@ import {
   modelRobotCompatibility,
   runSetupRobotType,
 } from '../../shared/runModelCompatibility'
-import {
-  computeHardwareTargetId,
-  inferenceHardwareBudgetStatus,
-  inferenceHardwareQuotable,
-  isLocalComputeHardware,
-} from './inferenceHardware'
+import { inferenceHardwareBudgetStatus, inferenceHardwareQuotable } from './inferenceHardware'
 import {
   boundedIntegerDraft,
   boundedNumberDraft,

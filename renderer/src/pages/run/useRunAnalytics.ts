@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
+import { computeHardwareTargetId } from '../../shared/computeHardware'
 import { type AnalyticsParams, analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import { setupRobotHardwareId } from '../../shared/device/setup'
 import type { JsonObject } from '../../shared/records/record'
 import { findRun, RUN_TERMINAL_STATUSES, runStatus } from '../../shared/run'
-import { computeHardwareTargetId } from './inferenceHardware'
 import type { RunSituation } from './runPlan'
 import { runModelTargetId, text } from './runRecords'
 

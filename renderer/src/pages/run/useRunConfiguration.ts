@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api } from '../../shared/api'
+import { computeHardwareTargetId } from '../../shared/computeHardware'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSettingsVisible'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -9,7 +10,7 @@ import type { JsonObject } from '../../shared/records/record'
 import { runId, runInferenceMode } from '../../shared/run'
 import { modelRobotCompatibility } from '../../shared/runModelCompatibility'
 import { useCreditBalance } from '../../shared/useCreditBalance'
-import { computeHardwareTargetId, inferenceHardwareOptions, preferredComputeHardwareId } from './inferenceHardware'
+import { inferenceHardwareOptions, preferredComputeHardwareId } from './inferenceHardware'
 import {
   EXPERT_DEFAULTS,
   FIRST_DRAFT,

@@ -1,6 +1,6 @@
+import { computeHardwareId, isLocalComputeHardware } from '../../shared/computeHardware'
 import type { TranslationKey, Translator } from '../../shared/i18n'
 import type { JsonObject } from '../../shared/records/record'
-import { firstPresent } from '../../shared/records/record'
 import { normalizedStatus, str } from '../../shared/records/settingsRecord'
 
 const EXPIRING_MS = 5 * 60 * 1000
@@ -107,22 +107,16 @@ const CLOUD_AUTO: HardwareSelectOption = {
 
 /** What a training may run on by default: this computer. Cloud hardware is chosen when a training starts. */
 export function trainingHardwareOptions(computeHardware: JsonObject[]): JsonObject[] {
-  return computeHardware.filter((row) =>
-    [hardwareId(row), str(firstPresent(row, 'gpu', 'device'), '')].some((text) => text.toLowerCase() === 'local'),
-  )
+  return computeHardware.filter(isLocalComputeHardware)
 }
 
 export function trainingHardwareSelectOptions(localRows: JsonObject[], t: Translator): HardwareSelectOption[] {
   return localRows.map((row) => {
-    const target = hardwareId(row) || 'local'
+    const target = computeHardwareId(row) || 'local'
     return { key: target, value: target, label: t('settings.hardware.localFree'), disabled: false }
   })
 }
 
 export function runHardwareSelectOptions(computeHardware: JsonObject[], t: Translator): HardwareSelectOption[] {
   return [...trainingHardwareSelectOptions(trainingHardwareOptions(computeHardware), t), CLOUD_AUTO]
-}
-
-function hardwareId(row: JsonObject) {
-  return str(firstPresent(row, 'hardware_id', 'hardwareId', 'id'), '')
 }
