@@ -336,7 +336,11 @@ describe('the hub', () => {
     await expect.element(page.getByText('Upload cancelled')).toBeVisible()
   })
 
-  test('takes an upload that ended before its answer was missed for done, and an earlier one not', async () => {
+  test.each([
+    { missed: 'without an answer', answer: nobodyThere },
+    // The browser has sent the request again, and the repository is the first one's.
+    { missed: 'refused for itself', answer: refusal(1, 'dataset.hf.repo_exists') },
+  ])('takes an upload that ended while it was $missed for done, and an earlier one not', async ({ answer }) => {
     const listed = (job_id: string) => [record('a', { hf_upload: job('ready', { job_id }) })]
     answers['GET /api/datasets'] = listed('earlier')
     answers[UPLOAD] = nobodyThere
@@ -346,7 +350,7 @@ describe('the hub', () => {
     await expect.element(page.getByRole('dialog').getByRole('alert')).toBeVisible()
     answers[UPLOAD] = () => {
       answers['GET /api/datasets'] = listed('new')
-      nobodyThere()
+      return answer()
     }
     await button('Upload').click()
     await expect.element(page.getByText('Dataset uploaded to Hugging Face')).toBeVisible()

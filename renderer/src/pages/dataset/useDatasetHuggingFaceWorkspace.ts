@@ -254,14 +254,12 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
       keepHubTransfer('upload', { dataset_id: uploadDatasetId, ...asRecord(job) })
       answer({ updateExisting: false })
     } catch (error) {
-      if (isShown() && error instanceof ApiError && REPOSITORY_EXISTS.includes(error.errorName)) {
-        answer({ updateExisting: true })
-        return
-      }
       const begun = await uploadBegun(error, uploadDatasetId, earlier)
-      if (!begun) throw error
-      keepHubTransfer('upload', begun)
-      answer({ repoId: hfUploadJobRepoName(begun, repo_name), updateExisting: false })
+      if (begun) {
+        keepHubTransfer('upload', begun)
+        answer({ repoId: hfUploadJobRepoName(begun, repo_name), updateExisting: false })
+      } else if (isShown() && isRepositoryThere(error)) answer({ updateExisting: true })
+      else throw error
     }
   }
 
@@ -333,11 +331,14 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
   }
 }
 
+const isRepositoryThere = (error: unknown) => error instanceof ApiError && REPOSITORY_EXISTS.includes(error.errorName)
+
 /** The upload of this dataset that has begun although the request for it failed, if the backend can name it. */
 async function uploadBegun(error: unknown, datasetId: string, earlier: string[]): Promise<JsonObject | null> {
   if (!(error instanceof ApiError)) return null
-  if (error.status === null) {
-    // Only the answer may have been lost, and a small dataset can be there by now.
+  if (error.status === null || isRepositoryThere(error)) {
+    // Only the answer may have been lost, and a small dataset can be there by now: also for the request that the browser
+    // has sent a second time.
     const datasets = await readDatasets().catch(() => [])
     const job = datasetUploadJob(datasets.find((dataset) => datasetRecordId(dataset) === datasetId) ?? {})
     return !['', ...earlier].includes(hfJobId(job)) ? { dataset_id: datasetId, ...job } : null
