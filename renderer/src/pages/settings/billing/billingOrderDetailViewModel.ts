@@ -8,6 +8,7 @@ import {
   billingOrderPackageName,
   billingOrderStatusLabel,
   billingOrderTypeLabel,
+  isRefund,
 } from './billingOrder'
 import { type BillingOrderTone, orderAmount, orderCredits } from './billingOrderRows'
 import { billingPaymentChannelLabel } from './billingPayment'
@@ -45,7 +46,13 @@ export function buildBillingOrderDetail(
           {
             title: t('settings.orderDetail.credits'),
             rows: [
-              [credits, formatSignedCredits(value('credit_delta', 'creditDelta', 'amount', 'credits'), '+', t)],
+              [
+                credits,
+                // Billing may have no detail of a refund either.
+                isRefund(order)
+                  ? orderCredits(order, t)
+                  : formatSignedCredits(value('credit_delta', 'creditDelta', 'amount', 'credits'), '+', t),
+              ],
               [fulfilled, time('fulfilled_at', 'fulfilledAt', 'granted_at', 'grantedAt', 'created_at', 'createdAt')],
             ],
           },

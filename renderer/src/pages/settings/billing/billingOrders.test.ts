@@ -85,6 +85,9 @@ test('a refund takes credits and money back, in its row and in its details', () 
   const shown = buildBillingOrderDetail({ kind: 'order', order }, t).groups[1]!.rows.map(([, value]) => value)
   expect(shown).toEqual(['-USD $1.99', '-100 credits'])
   expect(shown).toEqual([row!.amount, row!.credits])
+  // Billing may know no detail of it, and the list's row stands in.
+  const listed = buildBillingOrderDetail({ kind: 'redemption', order }, t).groups[1]!.rows[0]
+  expect(listed).toEqual(['Credit change', '-100 credits'])
 })
 
 test('a redeemed code shows what it gave and when, and no payment', () => {
