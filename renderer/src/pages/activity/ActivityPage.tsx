@@ -14,6 +14,7 @@ import { Modal } from '../../shared/kit/Modal'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { useActionToastFeedback } from '../../shared/kit/toast'
 import { inlineNameConflictMessage } from '../../shared/nameEdit'
+import { useToldAction } from '../../shared/useToldAction'
 import { ActivityActionChartSection } from './ActivityActionChartSection'
 import { ActivityListSection } from './ActivityListSection'
 import { ActivityPlaybackModal } from './ActivityPlaybackModal'
@@ -69,8 +70,7 @@ export function ActivityPage() {
 
   /** What is being imported or exported: the id of an action, or "import". The arm does not wait for it. */
   const [transfer, setTransfer] = useState('')
-  const transferring = useAsyncAction()
-  useActionToastFeedback(transferring.errorNotice, transferring.message, { key: 'activity-transfer-feedback' })
+  const transferring = useToldAction('activity-transfer-feedback')
   const readiness = connection.error ? 'unavailable' : actionFollowerReadinessKind(connection.data)
   const busy = !atRest || action.busy
   const locked = busy || readiness !== 'connected'
