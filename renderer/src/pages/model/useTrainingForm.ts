@@ -15,6 +15,7 @@ import { useT } from '../../shared/i18n'
 import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
 import { pushNoticeToast, pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
+import { useToldAction } from '../../shared/useToldAction'
 import { modelDatasetId, modelPolicyType } from './modelRecord'
 import {
   trainingHardwareGpuType,
@@ -61,7 +62,7 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
   const [stepsDraft, setStepsDraft] = useState('10000')
   const [batchDraft, setBatchDraft] = useState('')
   const [hardwareId, setHardwareId] = useState('')
-  const [savingHardware, setSavingHardware] = useState(false)
+  const remembering = useToldAction('training-hardware')
   const startUnderWay = useStartUnderWay()
   const busy = action.busy || startUnderWay
   const [confirming, setConfirming] = useState(false)
@@ -191,13 +192,10 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
     t,
   )
 
-  async function changeHardware(next: string) {
-    if (savingHardware) return
-    const before = hardwareId
-    setSavingHardware(true)
+  /** Counts at once, and for the next training also when it cannot be remembered for later ones. */
+  function changeHardware(next: string) {
     setHardwareId(next)
-    if (!(await action.run(() => api.updatePreferences({ training_hardware_id: next })))) setHardwareId(before)
-    setSavingHardware(false)
+    void remembering.run(() => api.updatePreferences({ training_hardware_id: next }))
   }
 
   async function send(body: JsonObject, place: TrainingMode, usedHardwareId: string) {
@@ -312,8 +310,8 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
     hardware,
     hardwareId,
     changeHardware,
-    savingHardware,
-    busy: busy && !savingHardware,
+    savingHardware: remembering.busy,
+    busy,
     price,
     lacksCredits,
     signInRequired: needsCloud && sessionReady && !authenticated,
@@ -327,7 +325,7 @@ export function useTrainingForm({ parts, jobs, lists, action }: TrainingFormOpti
     /** What of the backend or the cloud stands in the way. */
     unavailable: jobsError || (catalogUnavailable ? t('common.apiUnavailable') : ''),
     obstacle,
-    canStart: !obstacle && !busy && !savingHardware && !lists[mode].loading,
+    canStart: !obstacle && !busy && !lists[mode].loading,
     isDamaged: datasetCanRepair(dataset),
     confirming: confirming && dataset !== null && hardware !== null && trainSteps !== null,
     canConfirm: !obstacle && !busy && price.ready,

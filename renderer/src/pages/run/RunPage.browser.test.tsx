@@ -382,7 +382,7 @@ test('no GPU is rented in place of the preferred one that could not be read', as
   answers['GET /api/cloud/training-gpu-options'] = ['A', 'B'].map((name) => ({ name, credits_per_hour: 10 }))
   answers['GET /api/account/billing/wallet'] = { credits_remaining: 100 }
   answers['GET /api/preferences'] = refusal(1000)
-  answers['PATCH /api/preferences'] = (changes) => changes
+  answers['PATCH /api/preferences'] = later().answer // To remember the choice is not what the run waits for.
   await open()
   await expect.element(button('Start cloud inference')).toBeDisabled()
   await page.getByRole('combobox', { name: 'Inference hardware' }).selectOptions('cloud:B')

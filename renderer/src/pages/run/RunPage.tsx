@@ -67,7 +67,6 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   const atWork = starting || activeId !== ''
   const parts = useRunParts()
   const configuration = useRunConfiguration({
-    action,
     parts,
     activeRun: active,
     runs: { loading: runs === null, missing: state.failure !== null },

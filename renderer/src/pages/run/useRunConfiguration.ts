@@ -4,12 +4,12 @@ import { api } from '../../shared/api'
 import { computeHardwareTargetId } from '../../shared/computeHardware'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSettingsVisible'
-import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { type Part, usePart } from '../../shared/hooks/usePart'
 import type { JsonObject } from '../../shared/records/record'
 import { runId, runInferenceMode } from '../../shared/run'
 import { modelRobotCompatibility } from '../../shared/runModelCompatibility'
 import { useCreditBalance } from '../../shared/useCreditBalance'
+import { useToldAction } from '../../shared/useToldAction'
 import { inferenceHardwareOptions, preferredComputeHardwareId } from './inferenceHardware'
 import {
   EXPERT_DEFAULTS,
@@ -35,7 +35,6 @@ import { type RunParts, readHardware } from './useRunParts'
 const CHOSEN_MODE_KEY = 'vantorel.robotics.run.mode'
 
 interface RunConfigurationOptions {
-  action: AsyncAction
   parts: RunParts
   /** The run that has the arm: while there is one, its own configuration is shown. */
   activeRun: JsonObject | null
@@ -46,7 +45,7 @@ interface RunConfigurationOptions {
 export type RunConfiguration = ReturnType<typeof useRunConfiguration>
 
 /** What the next run will be. */
-export function useRunConfiguration({ action, parts, activeRun, runs }: RunConfigurationOptions) {
+export function useRunConfiguration({ parts, activeRun, runs }: RunConfigurationOptions) {
   const { authenticated, accountRevision } = useCloudAccount()
   const expert = useAdvancedSettingsVisible()
   const [ownDraft, setDraft] = useState(FIRST_DRAFT)
@@ -114,7 +113,7 @@ export function useRunConfiguration({ action, parts, activeRun, runs }: RunConfi
   const selectable = selectableHardware(inferenceHardwareOptions(parts.computeHardware.value, cloudOptions), draft)
 
   const [chosenHardwareId, setChosenHardwareId] = useState('')
-  const [savingHardware, setSavingHardware] = useState(false)
+  const remembering = useToldAction('run-hardware')
   const preferredId = chosenHardwareId || text(preferences.value, 'run_hardware_id', 'runHardwareId')
   // An unread preference may name another GPU, at another price.
   const isPreferenceKnown = preferredId !== '' || (!preferences.loading && !preferences.missing)
@@ -122,14 +121,10 @@ export function useRunConfiguration({ action, parts, activeRun, runs }: RunConfi
     isPreferenceKnown || selectable.length === 1 ? preferredComputeHardwareId(selectable, preferredId) : ''
   const hardware = selectable.find((entry) => computeHardwareTargetId(entry) === hardwareId) ?? null
 
-  /** Shown at once, and taken back when it could not be saved. */
-  async function changeHardware(id: string) {
-    if (savingHardware) return
-    setSavingHardware(true)
+  /** Counts at once, and for the next run also when it cannot be remembered for later ones. */
+  function changeHardware(id: string) {
     setChosenHardwareId(id)
-    const saved = await action.run(() => api.updatePreferences({ run_hardware_id: id }))
-    if (!saved) setChosenHardwareId(chosenHardwareId)
-    setSavingHardware(false)
+    void remembering.run(() => api.updatePreferences({ run_hardware_id: id }))
   }
 
   const isLocal = runsOnThisComputer(draft)
@@ -166,7 +161,7 @@ export function useRunConfiguration({ action, parts, activeRun, runs }: RunConfi
     hardwareLoading,
     signInRequired: !isLocal && !authenticated,
     changeHardware,
-    savingHardware,
+    savingHardware: remembering.busy,
     catalogFailed: catalog.missing,
     walletLoading: credits.loading,
   }
