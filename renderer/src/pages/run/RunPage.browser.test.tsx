@@ -194,6 +194,28 @@ test('a start that the browser has sent twice is one start, and its end is the e
   await expect.element(button('Stop')).not.toBeInTheDocument()
 })
 
+test('whoever was refused because somebody else was quicker is told so, can stop that run, and finds his own task again', async () => {
+  answers['GET /api/models'] = [{ model_id: 'm', display_name: 'Sorter', policy_type: 'pi05' }]
+  const other = { ...RUNNING, policy_type: 'pi05', task_text: 'Pour' }
+  answers[START] = () => {
+    listed = [other]
+    return refusal(6029, 'run.already_active', 'Busy')()
+  }
+  await open()
+  const task = page.getByLabelText('Task', { exact: true })
+  await button('Run locally').click()
+  await task.fill('Take the blue one')
+  await start()
+  await button('Confirm start').click()
+  await expect.element(state('Running'), soon).toBeVisible()
+  await expect.element(button('Stop')).toBeVisible()
+  await expect.element(task).toHaveValue('Pour')
+  await expect.element(page.getByRole('alert').first()).toHaveTextContent('6029')
+  listed = [{ ...other, status: 'stopped' }]
+  await expect.element(button('Start local inference'), soon).toBeEnabled()
+  await expect.element(task).toHaveValue('Take the blue one')
+})
+
 test('a question about one model is never answered for another, and a new model takes no place of the chosen one', async () => {
   const [sorter, other] = ['Sorter', 'Other'].map((display_name) => ({
     model_id: display_name,

@@ -1,6 +1,6 @@
 import { Play, RefreshCw, RotateCcw } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { api, describeTaskErrorNotice } from '../../shared/api'
+import { ApiError, api, describeTaskErrorNotice } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { ARM_TONES } from '../../shared/arms/armTones'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
@@ -38,6 +38,7 @@ import { RunRsMotionSection } from './RunRsMotionSection'
 import { RunStartConfirmModal } from './RunStartConfirmModal'
 import {
   isEvaluateCollect,
+  isRunAskedFor,
   runNeedsConfirmation,
   runStartObstacle,
   runStartRequest,
@@ -122,13 +123,19 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
     setAsked(null)
     evaluation.expect(isEvaluateCollect(draft))
     let startedId: string | null = null
+    const body = runStartRequest(situation)
     const result = await action.runResult(async () => {
-      startedId = await work.begin(() => api.startRun(runStartRequest(situation)))
+      startedId = await work.begin(
+        () => api.startRun(body),
+        (run) => isRunAskedFor(body, run),
+      )
     })
     // A refused start may have lacked something that is gone.
     void refresh()
     if (result.ok && startedId === null) return // It was stopped before it was asked for.
     if (!result.ok) {
+      // What is saved from now on is not of this run.
+      if (result.error instanceof ApiError && result.error.status !== null) evaluation.expect(false)
       analytics.reportStartFailure(situation, result.error)
       return
     }
@@ -154,7 +161,13 @@ export function RunPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
     if (await action.run(() => api.saveRunSettings({ previews_enabled }))) void parts.setup.reload()
   }
 
-  const reconnect = (id: string) => action.run(() => work.begin(() => api.reconnectRun(id)))
+  const reconnect = (id: string) =>
+    action.run(() =>
+      work.begin(
+        () => api.reconnectRun(id),
+        (run) => runId(run) === id,
+      ),
+    )
 
   const unseen = work.unseenId !== '' && !marks.isStopped({ run_id: work.unseenId })
   const offersStop = (atWork && !held && !marks.isStopped(active)) || unseen

@@ -5,6 +5,7 @@ import { isSoftwareDeviceSetup } from '../../shared/device/setup'
 import type { Translator } from '../../shared/i18n'
 import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
 import { asRecord } from '../../shared/records/record'
+import { runInferenceMode } from '../../shared/run'
 import {
   modelCompatibilityWarnings,
   modelRobotCompatibility,
@@ -15,8 +16,10 @@ import {
   boundedIntegerDraft,
   boundedNumberDraft,
   modelPolicy,
+  runBackendValue,
   runModelTargetId,
   runPolicyUsesLanguage,
+  runTaskText,
   text,
 } from './runRecords'
 
@@ -190,6 +193,17 @@ export function runStartRequest(situation: RunSituation): JsonObject {
     }),
   }
 }
+
+/**
+ * Whether a run can be the one that a start has asked for, and not that of somebody else who was quicker. What either of
+ * them leaves unsaid speaks against nothing.
+ */
+export const isRunAskedFor = (request: JsonObject, run: JsonObject) =>
+  [
+    [text(request, 'model_id'), text(run, 'model_id', 'modelId')],
+    [text(request, 'task_text'), runTaskText(run)],
+    [runInferenceMode(runBackendValue(request)), runInferenceMode(runBackendValue(run))],
+  ].every(([asked, told]) => !asked || !told || asked === told)
 
 /** What a run of this kind can be computed on. */
 export const selectableHardware = (hardware: readonly JsonObject[], draft: RunDraft) =>

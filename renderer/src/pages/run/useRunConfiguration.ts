@@ -55,6 +55,8 @@ export function useRunConfiguration({ parts, activeRun, runs }: RunConfiguration
   const [typedTask, setTypedTask] = useState<string | null>(null)
   /** The run whose instruction was taken over last. */
   const [taskRunId, setTaskRunId] = useState('')
+  /** What was typed for the next run when that of somebody else began, and waits for its end. */
+  const [waitingTask, setWaitingTask] = useState<string | null>(null)
 
   const { preferences } = parts
   const setup = parts.setup.value
@@ -72,7 +74,16 @@ export function useRunConfiguration({ parts, activeRun, runs }: RunConfiguration
   // What the arm was last told is also what the next run begins with.
   if (activeId && activeId !== taskRunId) {
     setTaskRunId(activeId)
-    if (runPolicyUsesLanguage(activeRun) && runTaskText(activeRun)) setTypedTask(runTaskText(activeRun))
+    const toldTask = runPolicyUsesLanguage(activeRun) ? runTaskText(activeRun) : ''
+    if (toldTask) {
+      const ownTask = waitingTask ?? typedTask
+      setTypedTask(toldTask)
+      setWaitingTask(ownTask?.trim() === toldTask ? null : ownTask)
+    }
+  }
+  if (!activeId && waitingTask !== null) {
+    setTypedTask(waitingTask)
+    setWaitingTask(null)
   }
   const draft: RunDraft = {
     ...ownDraft,
@@ -89,7 +100,10 @@ export function useRunConfiguration({ parts, activeRun, runs }: RunConfiguration
       setChosenMode(mode)
       sessionStorage.setItem(CHOSEN_MODE_KEY, mode)
     }
-    if (taskText !== undefined) setTypedTask(taskText === prefill ? null : taskText)
+    if (taskText !== undefined) {
+      setTypedTask(taskText === prefill ? null : taskText)
+      setWaitingTask(null)
+    }
     setDraft((current) => ({ ...current, ...changes }))
   }
 
