@@ -26,6 +26,7 @@ let answers: Parameters<typeof connectBackend>[0]
 
 beforeEach(() => {
   sessionStorage.clear()
+  localStorage.clear()
   setLanguage('en')
   window.location.hash = '#/data'
   answers = {
@@ -63,19 +64,19 @@ function Screen({ active }: { active: JsonObject | null }) {
 
 async function open(active: JsonObject | null = null) {
   const backend = connectBackend(answers)
-  await render(
+  const { unmount } = await render(
     <StrictMode>
       <Screen active={active} />
     </StrictMode>,
   )
-  return backend.changes
+  return { changes: backend.changes, unmount }
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const operations = (changes: unknown[][]) => changes.map(([operation]) => operation)
 
 test('a replay starts once, shows its episode and frame, and reports its end', async () => {
-  const changes = await open()
+  const { changes } = await open()
   await button('Replay').click()
   await button('Confirm and start').dblClick()
   await expect.element(page.getByText('Episode 1 · 3/9 frames')).toBeVisible()
@@ -93,7 +94,7 @@ test('whoever cancels while the arm is about to move stops it', async () => {
   const { answer, give } = later()
   answers[START] = () => answer
   answers[STOP] = record('stopped')
-  const changes = await open()
+  const { changes } = await open()
   await button('Replay').click()
   await button('Confirm and start').click()
   await userEvent.keyboard('{Escape}')
@@ -109,7 +110,7 @@ test('a replay whose start got no answer closes the question and shows its stop'
     return nobodyThere()
   }
   answers[STOP] = nobodyThere
-  const changes = await open()
+  const { changes } = await open()
   await button('Replay').click()
   await button('Confirm and start').click()
   await expect.element(page.getByText('3/9', { exact: false }), { timeout: 5000 }).toBeVisible()
@@ -136,6 +137,23 @@ test('whoever was refused because another episode is being replayed is told so, 
   await expect.element(page.getByText('Episode 2 · 3/9 frames')).toBeVisible()
   await expect.element(button('Stop replay')).toBeVisible()
   await expect.element(page.getByRole('alert')).toBeVisible()
+})
+
+test('what ended a replay while the screen was away is told once when it returns', async () => {
+  const { unmount } = await open(record('running'))
+  await expect.element(page.getByText('3/9', { exact: false })).toBeVisible()
+  await unmount()
+  answers[LOOK] = record('failed', { error: { user_message: 'The backend ended.' } })
+  const told = page.getByText('The backend ended.')
+  const returned = await open()
+  await expect.element(told.first(), { timeout: 4000 }).toBeVisible()
+  await expect.element(button('Replay')).toBeVisible()
+  await returned.unmount()
+  const asked = vi.fn(() => record('failed'))
+  answers[LOOK] = asked
+  await open()
+  await new Promise((resolve) => setTimeout(resolve, 1500))
+  expect(asked).not.toHaveBeenCalled()
 })
 
 test('an answer from before the stop does not bring the replay back', async () => {

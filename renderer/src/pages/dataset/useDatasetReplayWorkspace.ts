@@ -39,6 +39,8 @@ import type { Episode } from './dataViewModel'
 const OBSERVE_MS = 200
 const IDLE_LOOK_MS = 2000
 const REPLAY_GONE_CODE = 7003
+/** A replay may end while the backend or the page is away, and its end is told all the same. */
+const REMEMBERED_KEY = 'vantorel.robotics.replay.active'
 
 interface DatasetReplayOptions {
   action: AsyncAction
@@ -72,11 +74,19 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     setFollowed(next)
   }, [])
 
+  /** The replay that had the arm before this screen was opened, until its end was heard of. */
+  const [untoldId, setUntoldId] = useState(() => localStorage.getItem(REMEMBERED_KEY) ?? '')
+  const movingId = replayHasArm(followed) ? replayId(followed) : ''
+  useEffect(() => {
+    if (movingId || !untoldId) localStorage.setItem(REMEMBERED_KEY, movingId)
+  }, [movingId, untoldId])
+
   useFollowed({
-    id: replayHasArm(followed) ? replayId(followed) : '',
-    intervalMs: OBSERVE_MS,
+    id: movingId || untoldId,
+    intervalMs: movingId ? OBSERVE_MS : IDLE_LOOK_MS / 2,
     read: async (id) => asRecord(await api.getDatasetReplay(id)),
     onSeen(record) {
+      setUntoldId('')
       setFollowed(record)
       dismissReplayUnread()
       const status = replayStatus(record)
@@ -86,10 +96,14 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
       if (!replayHasArm(record)) void refreshDatasetsSilently()
     },
     onFailure(error) {
-      if (!(error instanceof ApiError) || error.code !== REPLAY_GONE_CODE) return showReplayUnread(error)
+      if (!(error instanceof ApiError) || error.code !== REPLAY_GONE_CODE) {
+        if (movingId) showReplayUnread(error)
+        return
+      }
+      setUntoldId('')
       dismissReplayUnread()
       showActionFailure(error)
-      rememberGoneWork(replayId(latest.current.followed))
+      rememberGoneWork(movingId || untoldId)
       keep(null)
       void refreshDatasetsSilently()
     },
