@@ -263,3 +263,31 @@ test('an Enter that is held down is one, in a field, on a button and in a form',
   await userEvent.keyboard('{Enter>3/}')
   expect(pressed).toEqual(['field', 'button', 'form'])
 })
+
+function Sharing({ onShare }: { onShare: () => void }) {
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <button type="button" onClick={() => setOpen(true)}>
+        share
+      </button>
+      {open && (
+        <Modal title="?" onClose={() => {}}>
+          <input aria-label="name" data-autofocus onKeyDown={(event) => submitOnEnter(event, onShare)} />
+        </Modal>
+      )}
+    </>
+  )
+}
+
+test('an Enter pressed twice opens a question and does not answer it; who has typed has read it', async () => {
+  const onShare = vi.fn()
+  const screen = await render(<Sharing onShare={onShare} />)
+  screen.getByText('share').element().focus()
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(focused()).toBe('name'))
+  await userEvent.keyboard('{Enter}')
+  expect(onShare).not.toHaveBeenCalled()
+  await userEvent.keyboard('cube{Enter}')
+  expect(onShare).toHaveBeenCalledOnce()
+})

@@ -1,9 +1,12 @@
 import { type RefObject, useEffect } from 'react'
+import { READING_MS } from './Button'
 
 interface OpenDialog {
   container: HTMLElement
   /** What had the focus before, and gets it back. */
   opener: HTMLElement | null
+  /** Nobody can have read it yet, nor has anybody typed in it. */
+  isUnread: boolean
 }
 
 // In the order of opening. Only the top one holds the focus; together they keep the page from scrolling.
@@ -36,7 +39,12 @@ export function useDialogFocus(container: RefObject<HTMLElement | null>, reseat?
 
 function openDialog(container: HTMLElement): () => void {
   const opener = document.activeElement instanceof HTMLElement ? document.activeElement : null
-  const dialog: OpenDialog = { container, opener }
+  const dialog: OpenDialog = { container, opener, isUnread: true }
+  const markAsRead = () => {
+    dialog.isUnread = false
+  }
+  container.addEventListener('input', markAsRead, { once: true })
+  setTimeout(markAsRead, READING_MS)
   if (openDialogs.length === 0) {
     pageOverflow = document.body.style.overflow
     document.body.style.overflow = 'hidden'
@@ -64,6 +72,10 @@ function closeDialog(dialog: OpenDialog): void {
 
 /** Escape answers this dialog, and none below. */
 export const isTopDialog = (container: HTMLElement | null) => topDialog()?.container === container
+
+/** Whether this stands in a dialog that has opened just now. */
+export const isInUnreadDialog = (element: Element) =>
+  openDialogs.some(({ container, isUnread }) => isUnread && container.contains(element))
 
 /** The last one of the highest layer; the layer is that of the dialog's backdrop. */
 function topDialog(): OpenDialog | undefined {
