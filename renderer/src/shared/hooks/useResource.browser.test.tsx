@@ -125,6 +125,23 @@ test('a silent reload is visible as long as there is nothing to show', async () 
   await expect.poll(shown).toBe('loading')
 })
 
+test('a screen that could not be read comes by itself, and says until then why it is not there', async () => {
+  const { reads, reload, shown } = await openProject()
+  reads[0]!.fail('busy')
+  await expect.poll(shown).toBe('error busy')
+  await expect.poll(() => reads.length, { timeout: 5000 }).toBe(2)
+  expect(shown()).toBe('error busy')
+  void reload()
+  await expect.poll(shown).toBe('loading')
+  reads[1]!.fail('still busy')
+  await expect.poll(() => reads.length).toBe(3)
+  reads[2]!.fail('very busy')
+  await expect.poll(shown).toBe('error very busy')
+  await expect.poll(() => reads.length, { timeout: 5000 }).toBe(4)
+  reads[3]!.answer()
+  await expect.poll(shown).toBe('ready a')
+})
+
 test('nobody waits for ever on a screen that was closed', async () => {
   const { reads, reload, unmount } = await openProject()
   const queued = reload()

@@ -1,5 +1,5 @@
 import { type DependencyList, type Dispatch, type SetStateAction, useEffect, useState } from 'react'
-import { describeApiError, subscribeWritesInDoubt } from '../api'
+import { ApiError, describeApiError, subscribeWritesInDoubt } from '../api'
 
 export type ResourceStatus = 'idle' | 'loading' | 'ready' | 'error'
 
@@ -14,13 +14,12 @@ export type Resource<Value> = LoadedState<Value> & {
   /** Why the last read failed, for the operator; else empty. */
   error: string
   /**
-   * Reads again; never rejects, and keeps its identity. A silent reload leaves the screen as it is until it is done. One
-   * that fails is repeated until the screen is up to date, unless the reading itself is work.
+   * Reads again; never rejects, and keeps its identity. A silent reload leaves the screen as it is until it is done.
    */
   reload: (options?: { silent?: boolean }) => Promise<ResourceReloadResult<Value>>
 }
 
-/** What a silent reload could not read is still old on the screen. */
+/** What could not be read is missing or old on the screen. */
 const RETRY_MS = 3000
 
 interface ResourceOptions {
@@ -29,8 +28,8 @@ interface ResourceOptions {
 }
 
 /**
- * Loads a value of the backend, and loads it afresh whenever one of the inputs changes. After a write that failed, and may
- * have been carried out all the same, it reads again by itself.
+ * Loads a value of the backend, and loads it afresh whenever one of the inputs changes. By itself it reads again after a
+ * read that failed, and after a write that failed and may have been carried out all the same.
  */
 export function useResource<Value>(
   loader: () => Promise<Value>,
@@ -66,6 +65,8 @@ interface Shown<Value> {
 
 interface Request<Value> {
   silent: boolean
+  /** Nobody asked for it: a failure that is on the screen stays there until the reading succeeds. */
+  unasked?: boolean
   waiters: ((result: ResourceReloadResult<Value>) => void)[]
 }
 
@@ -87,6 +88,9 @@ function createLoads<Value>(
     return new Promise<ResourceReloadResult<Value>>((resolve) => {
       if (running || scheduled) {
         queued = { silent: silent && (queued?.silent ?? true), waiters: [...(queued?.waiters ?? []), resolve] }
+        // Whoever presses "Refresh" sees that it was heard, also while it is being read unasked.
+        if (!silent)
+          show(({ inputs, state: { data } }) => ({ inputs, state: { status: 'loading', data }, failure: null }))
       } else {
         schedule({ silent, waiters: [resolve] })
       }
@@ -113,7 +117,7 @@ function createLoads<Value>(
   async function load(loader: () => Promise<Value>, inputs: DependencyList, version: number) {
     const request = version === latestVersion ? scheduled : null
     if (request) scheduled = null
-    const silent = request?.silent && hasData && settledInputs === inputs
+    const silent = request?.silent && (hasData || request.unasked) && settledInputs === inputs
     const run = { inputs, version }
     running = run
     if (!silent) show(({ state: { data } }) => ({ inputs, state: { status: 'loading', data }, failure: null }))
@@ -136,9 +140,10 @@ function createLoads<Value>(
 
     if (running !== run) return
     running = null
-    if (rereads && silent && !result.ok && !queued) {
+    if (rereads && !result.ok && !queued && (silent || !isRefusal(result.error))) {
       setTimeout(() => {
-        if (attached && version === latestVersion) void reload({ silent: true })
+        const isCurrent = version === latestVersion && settledInputs === inputs && !running
+        if (attached && isCurrent) schedule({ silent: true, unasked: true, waiters: [] })
       }, RETRY_MS)
     }
     if (!queued || !attached) return
@@ -161,6 +166,10 @@ function createLoads<Value>(
 
   return { reload, begin }
 }
+
+/** The backend would say the same again, as to somebody who is not signed in. */
+const isRefusal = (error: unknown) =>
+  error instanceof ApiError && error.status !== null && error.status >= 400 && error.status < 500
 
 async function resultOf<Value>(loader: () => Promise<Value>): Promise<ResourceReloadResult<Value>> {
   try {
