@@ -281,3 +281,13 @@ test('actions that could not be read are not called missing', async () => {
   await button('Refresh').click()
   await expect.element(page.getByText('Wave')).toBeVisible()
 })
+
+test('neither the arm nor a deletion waits for a name that is being saved', async () => {
+  answers['PATCH /api/actions/a'] = () => new Promise(() => {})
+  await open()
+  await button('Rename').first().click()
+  await page.getByRole('textbox', { name: 'Action name' }).fill('Greet')
+  await button('Save').click()
+  await expect.element(button('Playback').first()).toBeEnabled()
+  await expect.element(button('Delete').first()).toBeEnabled()
+})

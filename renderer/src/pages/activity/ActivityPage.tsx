@@ -52,10 +52,9 @@ export function ActivityPage() {
   const draft = useActionRecordWorkflow({ actions, action, arm, reload })
   const playback = useActionPlaybackWorkflow(arm)
   const curves = useActionCurves(actions, runtime)
-  const deletion = useActionDeleteWorkflow(action, () => {
-    curves.close()
-    reload()
-  })
+  // The arm waits neither for a name nor for a deletion.
+  const renaming = useToldAction('activity-rename-feedback')
+  const deletion = useActionDeleteWorkflow(reload)
 
   const machineState = runtime?.machineState ?? ''
   const works = runtime?.hasArm === true || awaitingTruth || intent !== null
@@ -106,17 +105,17 @@ export function ActivityPage() {
 
   async function rename(id: string, name: string) {
     if (!name) {
-      action.setError(t('activity.actions.nameRequired'))
+      renaming.setError(t('activity.actions.nameRequired'))
       return false
     }
     const nameTaken = t('common.nameDuplicate')
     if (isActionNameTaken(actions, name, id)) return { ok: false, fieldError: nameTaken }
-    const renaming = () =>
+    const saveName = () =>
       writeOrSee(
         () => api.updateAction(id, { name }),
         async () => actionListItems(await api.getActions()).some((item) => item.id === id && item.name === name),
       )
-    const result = await action.runResult(renaming, t('activity.actions.alert.renamed'))
+    const result = await renaming.runResult(saveName, t('activity.actions.alert.renamed'))
     if (!result.ok) return { ok: false, fieldError: inlineNameConflictMessage(result.error, nameTaken) }
     void reload()
     return true
@@ -215,7 +214,7 @@ export function ActivityPage() {
           confirmLabel={t('common.delete')}
           confirmIcon={<Trash2 aria-hidden />}
           confirmTone="danger"
-          busy={action.busy}
+          busy={deletion.busy}
         >
           <p className="activity-delete">
             <strong className="clamped">{deletion.target.name}</strong>

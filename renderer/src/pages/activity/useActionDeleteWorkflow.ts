@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { api } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
-import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
+import { useToldAction } from '../../shared/useToldAction'
 import { actionListItems } from './actionRecord'
 
 interface DeleteActionTarget {
@@ -11,22 +11,24 @@ interface DeleteActionTarget {
 }
 
 /** Deletes an action in two steps: choose it, then confirm. */
-export function useActionDeleteWorkflow(action: AsyncAction, onDeleted: () => unknown) {
+export function useActionDeleteWorkflow(onDeleted: () => unknown) {
   const t = useT()
   const [target, setTarget] = useState<DeleteActionTarget | null>(null)
+  const { busy, run } = useToldAction('activity-deletion-feedback')
 
   async function confirm() {
-    if (!target || action.busy) return
+    if (!target || busy) return
     const deletion = () =>
       writeOrSee(
         () => api.deleteAction(target.id),
         async () => !actionListItems(await api.getActions()).some(({ id }) => id === target.id),
       )
-    const deleted = await action.run(deletion, t('activity.actions.alert.deleted'))
+    const deleted = await run(deletion, t('activity.actions.alert.deleted'))
     if (!deleted) return // The dialog stays open, so the operator can try again.
-    setTarget(null)
+    // Another one may have been chosen meanwhile.
+    setTarget((current) => (current === target ? null : current))
     onDeleted()
   }
 
-  return { target, choose: setTarget, cancel: () => setTarget(null), confirm }
+  return { target, busy, choose: setTarget, cancel: () => setTarget(null), confirm }
 }

@@ -17,6 +17,7 @@ import { pushToast, useActionToastFeedback } from '../../shared/kit/toast'
 import { inlineNameConflictMessage } from '../../shared/nameEdit'
 import { asRecord, type JsonObject } from '../../shared/records/record'
 import { useLastingAction } from '../../shared/useLastingAction'
+import { useToldAction } from '../../shared/useToldAction'
 import { ModelArchiveExportModal } from './ModelArchiveExportModal'
 import { ModelArchiveImportModal } from './ModelArchiveImportModal'
 import { ModelCard } from './ModelCard'
@@ -108,9 +109,9 @@ function ModelGrid({
   const reading = useAsyncAction()
   const action = useLastingAction(reading)
   useActionToastFeedback(action.errorNotice, action.message, { key: 'model-library-action-feedback' })
-  // Large models take their time, and nothing else waits for it.
-  const deletion = useLastingAction(useAsyncAction())
-  useActionToastFeedback(deletion.errorNotice, '', { key: 'model-library-deletion-feedback' })
+  // Large models take their time, and nothing else waits for them, nor for a name.
+  const deletion = useToldAction('model-library-deletion-feedback')
+  const renaming = useToldAction('model-library-rename-feedback')
   const [detail, setDetail] = useState<JsonObject | null>(null)
   const [exported, setExported] = useState<JsonObject | null>(null)
   const [deleted, setDeleted] = useState<JsonObject | null>(null)
@@ -130,7 +131,7 @@ function ModelGrid({
     }
     const fieldError = t('common.nameDuplicate')
     if (isDuplicateModelName(models, name, id)) return { ok: false, fieldError }
-    const result = await action.runResult(() =>
+    const result = await renaming.runResult(() =>
       writeOrSee(
         () => api.updateModel(id, { name }),
         async () => modelDisplayName(await findModel(id)) === name,
