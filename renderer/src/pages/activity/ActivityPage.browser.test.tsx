@@ -5,9 +5,10 @@ import '../../styles/deviceRuntime.css'
 import '../../styles/activity.css'
 import { StrictMode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
+import { ApiError, api } from '../../shared/api'
 import { requestAppNavigation } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
@@ -269,6 +270,20 @@ test('what ended a playback while the screen was away is told when it returns', 
   }
   await open()
   await expect.element(page.getByRole('alert'), inTime).toHaveTextContent('Power was lost.')
+})
+
+test.each([
+  { what: 'lost', error: new ApiError('/import', 'Nobody there'), told: 'Action imported' },
+  { what: 'refused', error: new ApiError('/import', 'Broken archive', 422), told: 'Broken archive' },
+])('an import whose answer was $what while a new action appears tells "$told"', async ({ error, told }) => {
+  vi.spyOn(api, 'importActionArchive').mockImplementation(async () => {
+    answers['GET /api/actions'] = [{ action_id: 'new', name: 'New' }]
+    throw error
+  })
+  await open()
+  await expect.element(page.getByText('Wave')).toBeVisible()
+  await userEvent.upload(document.querySelector('input[type=file]')!, new File(['PK'], 'new.zip'))
+  await expect.element(page.getByText(told).first()).toBeVisible()
 })
 
 test('actions that could not be read are not called missing', async () => {

@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { api } from '../../shared/api'
+import { ApiError, api } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { armsAreBusyElsewhere } from '../../shared/arms/armsQuestion'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
@@ -87,11 +87,14 @@ export function ActivityPage() {
 
   async function importAction(archive: File) {
     setTransfer('import')
-    const known = new Set(actions.map(({ id }) => id))
+    const known = list.data === null ? null : new Set(actions.map(({ id }) => id))
+    const hasNewAction = async () =>
+      known !== null && actionListItems(await api.getActions()).some(({ id }) => !known.has(id))
     const work = () =>
       writeOrSee(
         () => api.importActionArchive(archive),
-        async () => actionListItems(await api.getActions()).some(({ id }) => !known.has(id)),
+        // An archive that was refused is not there, whatever else is new.
+        async (error) => error instanceof ApiError && error.status === null && hasNewAction(),
       )
     if (await transferring.run(work, t('activity.actions.imported'))) await reload()
     setTransfer('')

@@ -45,5 +45,8 @@ export const deleteAction = (actionId: string) => remove(path`/api/actions/${act
 /** `live` reads the curve of an action that is being recorded or played. */
 export const getActionTrajectory = (actionId: string, { live = false } = {}) =>
   get(path`/api/actions/${actionId}/trajectory` + (live ? '?live=true' : ''), live ? AT_ONCE : undefined)
-export const exportActionArchive = (actionId: string) => downloadUrl(path`/api/actions/${actionId}/export`)
-export const importActionArchive = (archive: Blob) => requestBinaryJson('/api/actions/import', archive)
+
+/** Their archives are small. */
+const ARCHIVE_MS = 60_000
+export const exportActionArchive = (actionId: string) => downloadUrl(path`/api/actions/${actionId}/export`, ARCHIVE_MS)
+export const importActionArchive = (archive: Blob) => requestBinaryJson('/api/actions/import', archive, ARCHIVE_MS)

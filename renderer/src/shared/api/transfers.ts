@@ -8,7 +8,7 @@ import { createTimeLimit } from './timeLimit'
 
 /** A transfer takes as long as it takes, but ends when nothing moves any more. */
 const STALL_MS = 60_000
-/** Until the backend has put a file together. */
+/** For files of any size. */
 const FIRST_BYTE_MS = 10 * 60_000
 
 export interface SavedFile {
@@ -17,9 +17,9 @@ export interface SavedFile {
   size: number
 }
 
-/** Sends an archive as the whole request body. */
-export function requestBinaryJson<Result = unknown>(path: string, archive: Blob): Promise<Result> {
-  return requestBinaryJsonWithProgress(path, archive, () => {})
+/** Sends an archive as the whole request body. Once there, it may take so long until it is unpacked. */
+export function requestBinaryJson<Result = unknown>(path: string, archive: Blob, unpackMs?: number): Promise<Result> {
+  return requestBinaryJsonWithProgress(path, archive, () => {}, undefined, unpackMs)
 }
 
 /** As `requestBinaryJson`; `onProgress` gets the fraction sent so far, and the signal cancels the transfer. */
@@ -28,6 +28,7 @@ export function requestBinaryJsonWithProgress<Result = unknown>(
   archive: Blob,
   onProgress: (fraction: number) => void,
   signal?: AbortSignal,
+  unpackMs = LONG_WORK_MS,
 ): Promise<Result> {
   return runWrite(path, async () => {
     const limit = createTimeLimit(path, STALL_MS)
@@ -36,7 +37,7 @@ export function requestBinaryJsonWithProgress<Result = unknown>(
       const reply = await reachBackend({ method: 'POST', path, signal: end }, (base) =>
         upload(joinBackendUrl(base, path), archive, end, (fraction) => {
           // All of it is there, and is now unpacked.
-          limit.restart(fraction === 1 ? LONG_WORK_MS : STALL_MS)
+          limit.restart(fraction === 1 ? unpackMs : STALL_MS)
           onProgress(fraction)
         }),
       )
@@ -69,14 +70,21 @@ function upload(url: string, archive: Blob, signal: AbortSignal, onProgress: (fr
   })
 }
 
-/** Saves a file that the backend serves. The address is a path, or an absolute address on the backend's origin. */
-export async function downloadUrl(address: string): Promise<SavedFile> {
+/**
+ * Saves a file that the backend serves. The address is a path, or an absolute address on the backend's origin.
+ * `firstByteMs` is how long the backend may take to put the file together.
+ */
+export async function downloadUrl(address: string, firstByteMs = FIRST_BYTE_MS): Promise<SavedFile> {
   const url = backendUrl(address)
-  const limit = createTimeLimit(address, FIRST_BYTE_MS)
+  const limit = createTimeLimit(address, firstByteMs)
   const { signal } = limit
   const response = await reachBackend({ method: 'GET', path: address, signal }, (base) =>
     // Joined as text: resolving a path that begins with "//" would lead to another host.
-    fetch(new URL(base).origin + url.pathname + url.search, { headers: { Accept: '*/*' }, signal }),
+    fetch(new URL(base).origin + url.pathname + url.search, {
+      headers: { Accept: '*/*' },
+      cache: 'no-store', // Else the browser lets it wait for an earlier one of the same address that hangs.
+      signal,
+    }),
   )
   const { status, headers } = response
   const content = await readWhole(response, () => limit.restart(STALL_MS)).catch(() => {

@@ -6,20 +6,22 @@ import { isRecord, type JsonObject } from './apiError'
  */
 export async function writeOrFind<Result>(
   write: () => Promise<Result>,
-  look: () => Promise<Result | undefined>,
+  look: (error: unknown) => Promise<Result | undefined>,
 ): Promise<Result> {
   try {
     return await write()
   } catch (error) {
-    const found = await look().catch(() => undefined)
+    const found = await look(error).catch(() => undefined)
     if (found === undefined) throw error
     return found
   }
 }
 
 /** The same for a write after which something is so, or no longer: `isDone` tells whether it is. */
-export const writeOrSee = (write: () => Promise<unknown>, isDone: () => Promise<boolean>): Promise<unknown> =>
-  writeOrFind(write, async () => ((await isDone()) ? null : undefined))
+export const writeOrSee = (
+  write: () => Promise<unknown>,
+  isDone: (error: unknown) => Promise<boolean>,
+): Promise<unknown> => writeOrFind(write, async (error) => ((await isDone(error)) ? null : undefined))
 
 /** The same for a write that sets values: a record that holds them all was saved. */
 export const saveOrFind = (changes: JsonObject, write: () => Promise<unknown>, read: () => Promise<unknown>) =>
