@@ -90,11 +90,11 @@ export function DataPage() {
   }
 
   /** A new dataset opens as soon as the list has it, unless its operator has gone on to something else. */
-  function openCreated(dataset: JsonObject, message: string, isAwaited: boolean) {
+  async function openCreated(dataset: JsonObject, message: string, isAwaited: boolean) {
     showActionSuccess(message)
     const id = datasetRecordId(dataset)
-    if (id && isAwaited) openDataset(id)
-    void reloadSilently()
+    await reloadSilently()
+    if (id && isAwaited) setSelectedId((shown) => (shown === selectedId ? id : shown))
   }
 
   function returnToList() {

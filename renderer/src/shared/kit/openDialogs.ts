@@ -87,7 +87,8 @@ function placeFocus(container: HTMLElement): void {
   // Whoever is typing in a field stays there.
   if (tabStops(container).some((stop) => stop === document.activeElement)) return
   const marked = container.querySelector<HTMLElement>('[data-autofocus]:not(:disabled)')
-  ;(marked ?? tabStops(container)[0] ?? container).focus()
+  // A long dialog is read from its beginning, also where its field comes last.
+  ;(marked ?? tabStops(container)[0] ?? container).focus({ preventScroll: true })
 }
 
 function keepTabInside(event: KeyboardEvent): void {
