@@ -408,9 +408,10 @@ describe('the hub', () => {
     await page.getByLabelText('Dataset name').fill('Set towels')
     await button('Import').click()
     await expect.element(page.getByText('The answer got lost.').first()).toBeVisible()
-    await button('Close').last().click()
     have('a', 'b', 'towels')
     await expect.element(button(/^Set towels:/), { timeout: 8000 }).toBeVisible()
+    // It would now ask for another name, for the same dataset once more.
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   })
 
   test('says nothing of a repository that is no longer asked about', async () => {

@@ -103,6 +103,8 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
       if (!isThere) return
       setDoubtfulImport('')
       showActionSuccess(t('data.alert.hfImported'))
+      // Left open, it would ask for another name, and so for the same dataset once more.
+      if (mode === 'import' && huggingFaceImportDatasetName(form) === doubtfulImport) close()
       void refreshDatasetsSilently()
     },
     onFailure() {}, // It is looked for again.
@@ -168,6 +170,11 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     action.setError('')
     setOpen(true)
     return ++opening.current
+  }
+
+  function close() {
+    opening.current++
+    setOpen(false)
   }
 
   function openUploadFor(datasetId: string) {
@@ -294,10 +301,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
     changeRepository: (repoId: string) => change({ repoId, updateExisting: false }),
     openImport: () => openImport(),
     openUploadFor,
-    close() {
-      opening.current++
-      setOpen(false)
-    },
+    close,
     inspectTarget,
     submit,
     /** Those under way that no dialog shows, also of an earlier visit. */
