@@ -9,6 +9,7 @@ import {
   completePendingActiveTaskNavigation,
   useActiveTaskNavigationGuard,
 } from '../shared/arms/activeTaskNavigation'
+import { letWindowGo } from '../shared/arms/quitGuard'
 import { setLanguage } from '../shared/i18n'
 import { Modal } from '../shared/kit/Modal'
 import { App } from './App'
@@ -90,6 +91,8 @@ function RunningTask({ stop }: RunningTaskProps) {
 }
 
 beforeEach(async () => {
+  // The test before may have left an arm at work.
+  letWindowGo()
   await page.viewport(1120, 760)
   setLanguage('en')
 })
