@@ -6,13 +6,11 @@ import { armsAreBusyElsewhere } from '../../shared/arms/armsQuestion'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { useWindowHolder } from '../../shared/arms/useQuitGuard'
-import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useResource } from '../../shared/hooks/useResource'
 import { useT } from '../../shared/i18n'
 import { ConfirmDialog } from '../../shared/kit/ConfirmDialog'
 import { Modal } from '../../shared/kit/Modal'
 import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
-import { useActionToastFeedback } from '../../shared/kit/toast'
 import { inlineNameConflictMessage } from '../../shared/nameEdit'
 import { useToldAction } from '../../shared/useToldAction'
 import { ActivityActionChartSection } from './ActivityActionChartSection'
@@ -41,8 +39,7 @@ export function ActivityPage() {
   const actions = actionListItems(list.data)
   const reload = () => Promise.all([list.reload({ silent: true }), connection.reload({ silent: true })])
 
-  const action = useAsyncAction()
-  useActionToastFeedback(action.errorNotice, action.message, { key: 'activity-action-feedback' })
+  const action = useToldAction('activity-action-feedback')
   const observation = useActionRuntime()
   const { snapshot: runtime, awaitingTruth, error: runtimeError } = observation.observation
   const jobs = useObservedActionJob(runtime, reload)
