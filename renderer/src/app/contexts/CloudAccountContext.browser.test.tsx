@@ -69,10 +69,15 @@ beforeEach(() => {
 })
 
 describe('the session', () => {
-  test('is read once from the cloud when the backend is ready', async () => {
+  test('that the backend keeps shows at once, and the cloud is asked once whether it holds', async () => {
+    const slow = later()
+    backend.answers[`${SESSION}?validate_remote=true`] = slow.answer
     await open(ANN)
     await state('ann@b.example, ready')
+    slow.give(NOBODY)
+    await state('nobody, ready')
     expect(backend.requests.filter((request) => request.startsWith(SESSION))).toEqual([
+      SESSION,
       `${SESSION}?validate_remote=true`,
     ])
   })
@@ -184,7 +189,8 @@ describe('the session', () => {
 
   test('is not ended by an answer from before the sign-in', async () => {
     const slow = later()
-    await open(slow.answer)
+    backend.answers[`${SESSION}?validate_remote=true`] = slow.answer
+    await open(NOBODY)
     await expect.poll(() => backend.requests).toContain(`${SESSION}?validate_remote=true`)
     backend.answers[SESSION] = ANN
     expect(await cloud.refreshAfterAuth('login')).toBe(true)

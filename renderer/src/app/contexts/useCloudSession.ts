@@ -32,7 +32,7 @@ export function useCloudSession() {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a backend that has returned may know another session.
   useEffect(() => {
-    if (usable) actions.read({ validateRemote: true })
+    if (usable) void actions.readAtStart()
   }, [usable, readyRevision, actions])
 
   // The operator may come back from a sign-in in the browser whose dialog is closed already.
@@ -105,7 +105,11 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
   }
 
   return {
-    read,
+    /** The cloud may answer late: nobody who is signed in is asked to log in meanwhile. */
+    async readAtStart() {
+      await read({ validateRemote: false })
+      await read({ validateRemote: true, silent: true })
+    },
     growAccountRevision,
 
     /** For an error that says that the session is gone; one that was asked for before the last sign-in means another. */
