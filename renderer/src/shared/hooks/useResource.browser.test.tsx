@@ -142,6 +142,16 @@ test('a screen that could not be read comes by itself, and says until then why i
   await expect.poll(shown).toBe('ready a')
 })
 
+test.each([
+  { status: 400, reads: 2 },
+  { status: 401, reads: 1 },
+])('a read that failed with $status is sent $reads times', async ({ status, reads }) => {
+  const read = vi.fn(() => Promise.reject(new ApiError('/api/setup', '', status)))
+  await renderHook(() => useResource(read, []))
+  await new Promise((resolve) => setTimeout(resolve, 4000))
+  expect(read).toHaveBeenCalledTimes(reads)
+})
+
 test('nobody waits for ever on a screen that was closed', async () => {
   const { reads, reload, unmount } = await openProject()
   const queued = reload()

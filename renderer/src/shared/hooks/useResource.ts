@@ -167,9 +167,8 @@ function createLoads<Value>(
   return { reload, begin }
 }
 
-/** The backend would say the same again, as to somebody who is not signed in. */
-const isRefusal = (error: unknown) =>
-  error instanceof ApiError && error.status !== null && error.status >= 400 && error.status < 500
+/** Who is not signed in, or cannot pay, would be told the same again and again. */
+const isRefusal = (error: unknown) => error instanceof ApiError && (error.status === 401 || error.status === 402)
 
 async function resultOf<Value>(loader: () => Promise<Value>): Promise<ResourceReloadResult<Value>> {
   try {
