@@ -272,6 +272,22 @@ test('whoever leaves goes on only when the backend has let go of the arm, whiche
   expect(leave).toHaveBeenCalledTimes(1)
 })
 
+test('whoever stops a recording by leaving learns on the next screen what was saved', async () => {
+  listed = [RECORDING]
+  answers[STOP] = () => {
+    listed = [{ ...RECORDING, status: 'stopped', phase: 'stopped', dataset_id: 'd1' }]
+    return listed[0]!
+  }
+  connectBackend(answers)
+  const screen = await render(<CollectionPage />)
+  await expect.element(state('Recording')).toBeVisible()
+  answers['GET /api/datasets'] = [{ dataset_id: 'd1', dataset_name: 'Noon', episode_count: 2 }]
+  requestActiveTaskAction(() => void screen.rerender(<ToastPortal />))
+  expect(await stopActiveTaskAndLeave()).toBe(true)
+  await expect.element(page.getByText('Saved as “Noon” with 2 episodes.'), soon).toBeVisible()
+  await expect.element(button('Start recording')).not.toBeInTheDocument()
+})
+
 test('the dataset of a recording that was started here is handed over once, another one is not', async () => {
   listed = [RECORDING]
   const done = { status: 'completed', phase: 'completed', dataset_id: 'd1' }

@@ -36,6 +36,7 @@ import { useRecordingKeys } from './useRecordingKeys'
 import { useRecordingOutcome } from './useRecordingOutcome'
 import { useRecordingStart } from './useRecordingStart'
 import { useRecordingWork } from './useRecordingWork'
+import { useToldAfterLeaving } from './useToldAfterLeaving'
 import '../../styles/collection.css'
 
 /** Records demonstrations into a new dataset. */
@@ -68,6 +69,7 @@ export function CollectionPage() {
       void parts.datasets.reload()
     },
   })
+  useToldAfterLeaving(state.active)
   const finalizing = work.stopping && !recording && !starting
   const previewsEnabled = collectionPreviewsEnabled(setup)
   useIdleCameraPreviewRelease(previewsEnabled && !recording && !starting && !handingOver && !finalizing)

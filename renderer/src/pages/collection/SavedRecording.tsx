@@ -1,17 +1,9 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { describeTaskErrorNotice } from '../../shared/api'
-import { collectionDatasetId, collectionDatasetName } from '../../shared/collection'
-import { datasetDisplayName, datasetEpisodeCount, datasetRecordId } from '../../shared/dataset'
+import { datasetRecordId } from '../../shared/dataset'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import type { JsonObject } from '../../shared/records/record'
-import { collectionRecordingFrameCount } from './activeRecordingViewModel'
-
-const LOOK_MS = 1500
-/** A recording that was saved is listed by then, also a long one on a slow disk. */
-const SAVING_LIMIT_MS = 30_000
-/** The recording ended early, as on a full disk, and says itself that data was saved. */
-const PARTIAL_SAVED = 5020
+import { hadData, LOOK_MS, recordedDataset, SAVING_LIMIT_MS, savedText } from './recordingResult'
 
 interface SavedRecordingProps {
   recording: JsonObject
@@ -26,17 +18,8 @@ interface SavedRecordingProps {
 export function SavedRecording({ recording, datasets, onLook, onOpen }: SavedRecordingProps) {
   const t = useT()
   const [expected, setExpected] = useState(true)
-  const id = collectionDatasetId(recording)
-  const name = collectionDatasetName(recording)
-  const dataset =
-    datasets?.find((candidate) => id !== '' && datasetRecordId(candidate) === id) ??
-    datasets?.find((candidate) => name !== '' && datasetDisplayName(candidate) === name)
-  const hadData =
-    id !== '' ||
-    (collectionRecordingFrameCount(recording) ?? 0) > 0 ||
-    describeTaskErrorNotice(recording, '')?.code === PARTIAL_SAVED
-  // The arms may rest, or be lost, before everything is written.
-  const saving = !dataset && hadData && (expected || !datasets)
+  const dataset = datasets ? recordedDataset(recording, datasets) : undefined
+  const saving = !dataset && hadData(recording) && (expected || !datasets)
 
   const look = useEffectEvent(onLook)
   useEffect(() => {
@@ -53,12 +36,7 @@ export function SavedRecording({ recording, datasets, onLook, onOpen }: SavedRec
   return (
     <div className="notice recording-saved" data-tone={dataset && 'good'} role="status">
       <p>
-        {dataset
-          ? t('collection.saved.some', {
-              name: datasetDisplayName(dataset),
-              count: datasetEpisodeCount(dataset) ?? t('common.unknown'),
-            })
-          : t(saving ? 'collection.stage.guidance.finalizing' : 'collection.saved.none')}
+        {dataset ? savedText(dataset, t) : t(saving ? 'collection.stage.guidance.finalizing' : 'collection.saved.none')}
       </p>
       {dataset && (
         <Button variant="secondary" compact onClick={() => onOpen(datasetRecordId(dataset))}>
