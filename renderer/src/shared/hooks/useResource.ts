@@ -25,23 +25,25 @@ const RETRY_MS = 3000
 interface ResourceOptions {
   /** False where the reading itself is work, such as taking pictures with all cameras. */
   rereads?: boolean
+  /** Reads again also after a read that has left nothing to show. */
+  returns?: boolean
 }
 
 /**
  * Loads a value of the backend, and loads it afresh whenever one of the inputs changes. By itself it reads again after a
- * read that failed, and after a write that failed and may have been carried out all the same.
+ * silent read that failed, and after a write that failed and may have been carried out all the same.
  */
 export function useResource<Value>(
   loader: () => Promise<Value>,
   deps: DependencyList,
-  { rereads = true }: ResourceOptions = {},
+  { rereads = true, returns = false }: ResourceOptions = {},
 ): Resource<Value> {
   const [knownInputs, setKnownInputs] = useState(deps)
   const inputs = areSame(knownInputs, deps) ? knownInputs : deps
   if (inputs !== knownInputs) setKnownInputs(inputs)
   const [shown, show] = useState<Shown<Value>>({ inputs, state: { status: 'idle', data: null }, failure: null })
   const [version, raiseVersion] = useState(0)
-  const [loads] = useState(() => createLoads(raiseVersion, show, rereads))
+  const [loads] = useState(() => createLoads(raiseVersion, show, rereads, returns))
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new loader alone is no reason to load.
   useEffect(() => loads.begin(loader, inputs, version), [loads, inputs, version])
@@ -75,6 +77,7 @@ function createLoads<Value>(
   raiseVersion: (version: number) => void,
   show: Dispatch<SetStateAction<Shown<Value>>>,
   rereads: boolean,
+  returns: boolean,
 ) {
   let attached = false
   let latestVersion = 0
@@ -140,7 +143,7 @@ function createLoads<Value>(
 
     if (running !== run) return
     running = null
-    if (rereads && !result.ok && !queued && (silent || !isRefusal(result.error))) {
+    if (rereads && !result.ok && !queued && (silent || (returns && !isRefusal(result.error)))) {
       setTimeout(() => {
         const isCurrent = version === latestVersion && settledInputs === inputs && !running
         if (attached && isCurrent) schedule({ silent: true, unasked: true, waiters: [] })
