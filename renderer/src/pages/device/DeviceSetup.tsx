@@ -57,7 +57,7 @@ const linkedStep = (): SetupStep => (routeQueryValue('step') === 'ports' ? 'port
 export function DeviceSetup({ projectId, purpose, withoutProject }: DeviceSetupProps) {
   const t = useT()
   const action = useAsyncAction()
-  const device = useResource(loadDevicePageData, [], { returns: true })
+  const device = useResource(loadDevicePageData, [])
   const cameraAccess = useResource(api.getCameraAccess, [])
   const [step, setStep] = useState<SetupStep>(linkedStep)
   const [entered, setEntered] = useState(false)

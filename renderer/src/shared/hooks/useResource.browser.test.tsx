@@ -19,7 +19,7 @@ async function openProject() {
   const { result, act, unmount } = await renderHook(
     () => {
       const [project, choose] = useState('a')
-      const resource = useResource(() => read(project), [project], { returns: true })
+      const resource = useResource(() => read(project), [project])
       renderings.push({ project, status: resource.status, data: resource.data })
       return { ...resource, choose }
     },
@@ -147,7 +147,7 @@ test.each([
   { status: 401, reads: 1 },
 ])('a read that failed with $status is sent $reads times', async ({ status, reads }) => {
   const read = vi.fn(() => Promise.reject(new ApiError('/api/setup', '', status)))
-  await renderHook(() => useResource(read, [], { returns: true }))
+  await renderHook(() => useResource(read, []))
   await new Promise((resolve) => setTimeout(resolve, 4000))
   expect(read).toHaveBeenCalledTimes(reads)
 })

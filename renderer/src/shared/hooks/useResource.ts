@@ -25,8 +25,6 @@ const RETRY_MS = 3000
 interface ResourceOptions {
   /** False where the reading itself is work, such as taking pictures with all cameras. */
   rereads?: boolean
-  /** Reads again also after a read that has left nothing to show. */
-  returns?: boolean
 }
 
 /**
@@ -36,14 +34,14 @@ interface ResourceOptions {
 export function useResource<Value>(
   loader: () => Promise<Value>,
   deps: DependencyList,
-  { rereads = true, returns = false }: ResourceOptions = {},
+  { rereads = true }: ResourceOptions = {},
 ): Resource<Value> {
   const [knownInputs, setKnownInputs] = useState(deps)
   const inputs = areSame(knownInputs, deps) ? knownInputs : deps
   if (inputs !== knownInputs) setKnownInputs(inputs)
   const [shown, show] = useState<Shown<Value>>({ inputs, state: { status: 'idle', data: null }, failure: null })
   const [version, raiseVersion] = useState(0)
-  const [loads] = useState(() => createLoads(raiseVersion, show, rereads, returns))
+  const [loads] = useState(() => createLoads(raiseVersion, show, rereads))
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new loader alone is no reason to load.
   useEffect(() => loads.begin(loader, inputs, version), [loads, inputs, version])
@@ -77,7 +75,6 @@ function createLoads<Value>(
   raiseVersion: (version: number) => void,
   show: Dispatch<SetStateAction<Shown<Value>>>,
   rereads: boolean,
-  returns: boolean,
 ) {
   let attached = false
   let latestVersion = 0
@@ -143,7 +140,7 @@ function createLoads<Value>(
 
     if (running !== run) return
     running = null
-    if (rereads && !result.ok && !queued && (silent || (returns && !isRefusal(result.error)))) {
+    if (rereads && !result.ok && !queued && (silent || !isRefusal(result.error))) {
       setTimeout(() => {
         const isCurrent = version === latestVersion && settledInputs === inputs && !running
         if (attached && isCurrent) schedule({ silent: true, unasked: true, waiters: [] })
