@@ -87,5 +87,6 @@ test('a training on this computer, which ends with its backend, is lost only to 
   expect(await shell.exited).toBe(0)
 
   await untilReady(await application.start().window())
-  expect(await trainings()).toContainEqual(expect.objectContaining({ train_steps: 100_000, status: 'stopped' }))
+  const lost = expect.objectContaining({ train_steps: 100_000, status: 'stopped' })
+  await expect.poll(trainings, { timeout: 5000 }).toContainEqual(lost)
 })

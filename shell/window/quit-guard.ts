@@ -45,7 +45,8 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
 
     setQuitGuardState(payload: unknown): QuitGuard {
       const next = readGuard(payload)
-      if (!next.active || !guard.active) warnedAt = 0
+      // A page that only says again that the arms rest must not take back a warning about other work.
+      if (next.active !== guard.active) warnedAt = 0
       guard = next
       log(`quit guard updated active=${guard.active} reason=${guard.reason ?? 'none'}`)
       return guard

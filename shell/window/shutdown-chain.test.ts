@@ -109,6 +109,7 @@ test('a training that would be lost with the backend is asked about once, and ne
   expect(chain.isQuitting()).toBe(false)
   expect(quitGuard.isActive()).toBe(false)
 
+  quitGuard.setQuitGuardState({ active: false }) // The page has just learned that the arms rest.
   passTime(1_000)
   runtime.quit()
   stopBackend()
