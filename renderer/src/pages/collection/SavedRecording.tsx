@@ -3,7 +3,8 @@ import { datasetRecordId } from '../../shared/dataset'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import type { JsonObject } from '../../shared/records/record'
-import { hadData, LOOK_MS, recordedDataset, SAVING_LIMIT_MS, savedText } from './recordingResult'
+import { LOOK_MS, SAVING_LIMIT_MS, savedText } from '../../shared/savedDataset'
+import { hadData, recordedDataset } from './recordingResult'
 
 interface SavedRecordingProps {
   recording: JsonObject

@@ -1,12 +1,9 @@
 import { useEffect, useRef } from 'react'
-import { api } from '../../shared/api'
-import { delay } from '../../shared/api/delay'
 import { isActiveRecording, loadRecordings } from '../../shared/arms/recording'
-import { collectionListItems, collectionRecordingId } from '../../shared/collection'
-import { t } from '../../shared/i18n'
-import { pushToast } from '../../shared/kit/toast'
+import { collectionRecordingId } from '../../shared/collection'
 import type { JsonObject } from '../../shared/records/record'
-import { hadData, LOOK_MS, recordedDataset, SAVING_LIMIT_MS, savedText } from './recordingResult'
+import { readDatasets, tellSavedElsewhere } from '../../shared/savedDataset'
+import { hadData, recordedDataset } from './recordingResult'
 
 /** Nobody has read the screen in less. */
 const UNREAD_MS = 1000
@@ -28,17 +25,11 @@ export function useToldAfterLeaving(active: JsonObject | null): void {
   )
 }
 
-async function tellSaved(left: JsonObject) {
+function tellSaved(left: JsonObject) {
   const isLeft = (recording: JsonObject) => collectionRecordingId(recording) === collectionRecordingId(left)
-  for (const start = performance.now(); performance.now() - start < SAVING_LIMIT_MS; await delay(LOOK_MS)) {
-    try {
-      const recording = (await loadRecordings()).find(isLeft)
-      if (!recording || isActiveRecording(recording)) continue
-      const dataset = recordedDataset(recording, collectionListItems({ datasets: await api.getDatasets() }, 'datasets'))
-      if (dataset) return pushToast(savedText(dataset, t))
-      if (!hadData(recording)) return pushToast(t('collection.saved.none'), 'info')
-    } catch {
-      // It looks again.
-    }
-  }
+  return tellSavedElsewhere(async () => {
+    const recording = (await loadRecordings()).find(isLeft)
+    if (!recording || isActiveRecording(recording)) return null
+    return recordedDataset(recording, await readDatasets()) ?? (hadData(recording) ? null : 'none')
+  })
 }

@@ -241,21 +241,44 @@ test('a question about one model is never answered for another, and a new model 
   expect(sent(START)).toBe(1)
 })
 
-test('an evaluation says what it has saved', async () => {
-  const datasets = [{ dataset_id: 'd1', dataset_name: 'Old' }]
+async function evaluate() {
+  const datasets: object[] = [{ dataset_id: 'd1', dataset_name: 'Old' }]
   answers['GET /api/datasets'] = () => datasets
   answers[START] = () => {
     listed = [RUNNING]
     return RUNNING
   }
-  await open()
+  const screen = await open()
   await button('Run locally').click()
   await button('Evaluate & collect').click()
   await button('Start evaluate & collect').click()
   await expect.element(state('Running'), soon).toBeVisible()
-  datasets.unshift({ dataset_id: 'd2', dataset_name: 'New', episode_count: 3 } as (typeof datasets)[0])
+  return { ...screen, save: () => datasets.unshift({ dataset_id: 'd2', dataset_name: 'New', episode_count: 3 }) }
+}
+const saved = page.getByText('Saved as “New” with 3 episodes.')
+
+test('an evaluation says what it has saved', async () => {
+  const { save } = await evaluate()
+  save()
   tell({ ...RUNNING, status: 'completed', updated_at: '2026-01-01T12:05:00Z' })
-  await expect.element(page.getByText('Saved as “New” with 3 episodes.'), soon).toBeVisible()
+  await expect.element(saved, soon).toBeVisible()
+})
+
+test('whoever stops an evaluation by leaving learns on the next screen what was saved', async () => {
+  const { save, unmount } = await evaluate()
+  answers[STOP] = () => {
+    listed = [STOPPED]
+    return STOPPED
+  }
+  const leave = vi.fn(async () => {
+    await unmount()
+    await render(<ToastPortal />)
+    save()
+  })
+  requestActiveTaskAction(leave)
+  await button('Stop and leave').click()
+  await expect.element(saved, soon).toBeVisible()
+  expect(leave).toHaveBeenCalledOnce()
 })
 
 test('a refused start leaves everything as it was', async () => {

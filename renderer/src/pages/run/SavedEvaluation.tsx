@@ -1,16 +1,21 @@
-import { useCallback, useRef, useState } from 'react'
-import { api } from '../../shared/api'
-import { collectionListItems } from '../../shared/collection'
-import { datasetDisplayName, datasetEpisodeCount, datasetRecordId } from '../../shared/dataset'
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { datasetRecordId } from '../../shared/dataset'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import type { JsonObject } from '../../shared/records/record'
+import { LOOK_MS, readDatasets, savedText, tellSavedElsewhere } from '../../shared/savedDataset'
 
-const LOOK_MS = 1500
 /** What was saved is listed by then. */
 const LOOKS = 40
 
-const readDatasets = async () => collectionListItems({ datasets: await api.getDatasets() }, 'datasets')
+/** Null when it is not known what there was before. */
+function newDatasets(before: JsonObject[] | null, datasets: JsonObject[]) {
+  const ids = before?.map((dataset) => datasetRecordId(dataset))
+  return ids ? datasets.filter((dataset) => !ids.includes(datasetRecordId(dataset))) : null
+}
+
+/** Of two, nobody can tell which it is. */
+const onlyOne = (datasets: JsonObject[] | null) => (datasets?.length === 1 ? datasets[0]! : null)
 
 /** What an evaluation has saved. No run names its dataset, so the one that is new after the run is looked for. */
 export function useSavedEvaluation(atWork: boolean) {
@@ -20,14 +25,18 @@ export function useSavedEvaluation(atWork: boolean) {
   const looks = useRef(0)
 
   const look = useCallback(async () => {
-    const [known, datasets] = await Promise.all([before.current, readDatasets().catch(() => [])])
-    const ids = known?.map((dataset) => datasetRecordId(dataset))
-    const [found, another] = datasets.filter((dataset) => ids && !ids.includes(datasetRecordId(dataset)))
-    if (found || !ids || ++looks.current === LOOKS) setExpected(false)
-    // Of two, nobody can tell which it is.
-    if (found && !another) setSaved(found)
+    const found = newDatasets(await before.current, await readDatasets().catch(() => []))
+    if (found?.length !== 0 || ++looks.current === LOOKS) setExpected(false)
+    setSaved(onlyOne(found))
   }, [])
   useSilentObservation(expected && !atWork, LOOK_MS, look)
+
+  const tellElsewhere = useEffectEvent(() => {
+    if (!expected) return
+    const known = before.current
+    void tellSavedElsewhere(async () => onlyOne(newDatasets(await known, await readDatasets())))
+  })
+  useEffect(() => () => tellElsewhere(), [])
 
   return {
     saved,
@@ -45,12 +54,7 @@ export function SavedEvaluation({ dataset }: { dataset: JsonObject }) {
   const t = useT()
   return (
     <div className="notice run-saved" data-tone="good" role="status">
-      <p>
-        {t('collection.saved.some', {
-          name: datasetDisplayName(dataset),
-          count: datasetEpisodeCount(dataset) ?? t('common.unknown'),
-        })}
-      </p>
+      <p>{savedText(dataset, t)}</p>
       <a
         className="button"
         data-variant="secondary"
