@@ -1,6 +1,4 @@
-import { api } from './api'
 import { delay } from './api/delay'
-import { collectionListItems } from './collection'
 import { datasetDisplayName, datasetEpisodeCount } from './dataset'
 import { type Translator, t } from './i18n'
 import { pushToast } from './kit/toast'
@@ -10,8 +8,6 @@ import type { JsonObject } from './records/record'
 export const LOOK_MS = 1500
 /** What was saved is listed by then, also a long recording on a slow disk. */
 export const SAVING_LIMIT_MS = 30_000
-
-export const readDatasets = async () => collectionListItems({ datasets: await api.getDatasets() }, 'datasets')
 
 export const savedText = (dataset: JsonObject, t: Translator) =>
   t('collection.saved.some', {

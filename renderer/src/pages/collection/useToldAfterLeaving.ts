@@ -1,8 +1,9 @@
 import { useEffect, useRef } from 'react'
 import { isActiveRecording, loadRecordings } from '../../shared/arms/recording'
 import { collectionRecordingId } from '../../shared/collection'
+import { readDatasets } from '../../shared/readDatasets'
 import type { JsonObject } from '../../shared/records/record'
-import { readDatasets, tellSavedElsewhere } from '../../shared/savedDataset'
+import { tellSavedElsewhere } from '../../shared/savedDataset'
 import { hadData, recordedDataset } from './recordingResult'
 
 /** Nobody has read the screen in less. */

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { setLanguage, t } from '../../shared/i18n'
+import { datasetListItems } from '../../shared/readDatasets'
 import {
   buildDatasetCards,
-  datasetListItems,
   datasetMergeModalItems,
   datasetMergePreviewTotals,
   datasetTaskBreakdownOf,

@@ -14,15 +14,6 @@ import { hubAddress } from '../../shared/hubAddress'
 import type { Translator } from '../../shared/i18n'
 import { asRecord, firstPresent, num, str } from '../../shared/records/record'
 import { recordTimeText } from '../../shared/records/recordTime'
-import { wrappedList } from '../../shared/records/wrappedList'
-
-/** One of the shapes in which a list of datasets arrives. */
-type DatasetListBucket = readonly unknown[] | { items?: unknown; datasets?: unknown }
-
-export interface DatasetListPayload {
-  items?: DatasetListBucket | null
-  datasets?: DatasetListBucket | null
-}
 
 export interface Episode {
   /** The backend's index, or the place in the list when it gave none. */
@@ -49,11 +40,6 @@ export interface DatasetTaskBreakdown {
 const strList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const nullableNum = (value: unknown) =>
   typeof value === 'number' && value >= 0 && Number.isFinite(value) ? value : null
-
-/** Undefined when there is no list. */
-export function datasetListItems({ items, datasets }: DatasetListPayload): JsonObject[] | undefined {
-  return wrappedList({ datasets: items === undefined ? datasets : items }, 'datasets')?.map(asRecord)
-}
 
 /** Datasets without a time come last. */
 export function datasetsNewestFirst(datasets: readonly JsonObject[]): JsonObject[] {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { describeApiError, type JsonObject } from '../../shared/api'
 import { showActionFailure } from './dataActionFeedback'
-import { makeDataset } from './readDatasets'
+import { makeDataset } from './makeDataset'
 import { useIsAwaited } from './useIsAwaited'
 
 interface DatasetCopyOptions {

@@ -4,7 +4,7 @@ import { writeOrSee } from '../../shared/api/writeOrFind'
 import { datasetRecordId } from '../../shared/dataset'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { t } from '../../shared/i18n'
-import { readDatasets } from './readDatasets'
+import { readDatasets } from '../../shared/readDatasets'
 
 const isListed = async (id: string) => (await readDatasets()).some((dataset) => datasetRecordId(dataset) === id)
 

@@ -4,6 +4,7 @@ import { datasetRecordId } from '../../shared/dataset'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useFollowed } from '../../shared/hooks/useFollowed'
 import { useT } from '../../shared/i18n'
+import { readDatasets } from '../../shared/readDatasets'
 import { asRecord, firstPresent, str } from '../../shared/records/record'
 import { useHuggingFaceSession } from '../../shared/useHuggingFaceSession'
 import { showActionError, showActionSuccess } from './dataActionFeedback'
@@ -32,7 +33,6 @@ import {
   huggingFaceImportDatasetName,
   transferIsActive,
 } from './huggingFaceTransfer'
-import { readDatasets } from './readDatasets'
 
 const LIST_LOOK_MS = 3000
 const PATH_TOO_LONG_CODE = 7138

@@ -13,7 +13,7 @@ import {
   datasetTaskBreakdownOf,
   uniqueDatasetName,
 } from './dataViewModel'
-import { makeDataset } from './readDatasets'
+import { makeDataset } from './makeDataset'
 import { useIsAwaited } from './useIsAwaited'
 
 interface DatasetMergeOptions {

@@ -2,8 +2,9 @@ import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { datasetRecordId } from '../../shared/dataset'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
+import { readDatasets } from '../../shared/readDatasets'
 import type { JsonObject } from '../../shared/records/record'
-import { LOOK_MS, readDatasets, savedText, tellSavedElsewhere } from '../../shared/savedDataset'
+import { LOOK_MS, savedText, tellSavedElsewhere } from '../../shared/savedDataset'
 
 /** What was saved is listed by then. */
 const LOOKS = 40

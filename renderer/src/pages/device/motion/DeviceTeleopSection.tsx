@@ -30,6 +30,11 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
   const startsNow = teleopState === 'ready'
   const { sessionZero, gravity } = arms.tasks
   const trouble = arms.refusal ?? describeTaskErrorNotice(sessionZero.error) ?? describeTaskErrorNotice(gravity.error)
+  const againButton = (
+    <DeliberateButton variant="secondary" icon={<RotateCcw aria-hidden />} disabled={busy} onClick={teleop.startTeleop}>
+      {t('device.teleop.outcome.success.again')}
+    </DeliberateButton>
+  )
 
   return (
     <>
@@ -64,18 +69,7 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
                 <li>{t('device.teleop.guide')}</li>
               </ul>
             )}
-            {teleopState === 'verified' && (
-              <div>
-                <DeliberateButton
-                  variant="secondary"
-                  icon={<RotateCcw aria-hidden />}
-                  disabled={busy}
-                  onClick={teleop.startTeleop}
-                >
-                  {t('device.teleop.outcome.success.again')}
-                </DeliberateButton>
-              </div>
-            )}
+            {teleopState === 'verified' && <div>{againButton}</div>}
           </ArmsPanel>
         )}
       </section>
@@ -117,14 +111,7 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
         return (
           <>
             {/* A cable that came loose says nothing against the calibration. */}
-            <DeliberateButton
-              variant="secondary"
-              icon={<RotateCcw aria-hidden />}
-              disabled={busy}
-              onClick={teleop.startTeleop}
-            >
-              {t('device.teleop.outcome.success.again')}
-            </DeliberateButton>
+            {againButton}
             <DeliberateButton variant="primary" disabled={busy} onClick={teleop.acknowledgeFailure}>
               {t('device.teleop.outcome.failure.cta')}
             </DeliberateButton>

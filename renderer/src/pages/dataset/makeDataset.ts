@@ -1,17 +1,8 @@
-import { api, type JsonObject } from '../../shared/api'
-import { unconfirmedError } from '../../shared/api/requests'
+import type { JsonObject } from '../../shared/api'
 import { writeOrFind } from '../../shared/api/writeOrFind'
 import { datasetDisplayName, datasetRecordId } from '../../shared/dataset'
+import { readDatasets } from '../../shared/readDatasets'
 import { asRecord } from '../../shared/records/record'
-import { datasetListItems } from './dataViewModel'
-
-export async function readDatasets(): Promise<JsonObject[]> {
-  const answer = await api.getDatasets()
-  const datasets = datasetListItems({ datasets: Array.isArray(answer) ? answer : asRecord(answer) })
-  // Nobody is told that there are no datasets, or that one is gone, because the backend named none.
-  if (!datasets) throw unconfirmedError('/api/datasets', 'The answer holds no list of datasets.', answer)
-  return datasets
-}
 
 /**
  * Has a new dataset made. One of this name that was not there right before is it, also when its answer was lost. The
