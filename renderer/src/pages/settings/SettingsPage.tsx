@@ -36,7 +36,8 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
   const sharing = useToldAction('settings-hub')
   const [late, setLate] = useState<SettingsData | null>(null)
   const [read] = useState(() => createSettingsReader(setLate))
-  const settings = useResource(read, [])
+  // The names of what is sold come in the operator's language.
+  const settings = useResource(read, [getLanguage()])
   const accountSummary = useResource(api.getAccount, [])
   const [orderDetailShown, setOrderDetailShown] = useState(false)
   const [rebuildTried, setRebuildTried] = useState(false)

@@ -1,4 +1,5 @@
 import { isRecord, type JsonObject } from './apiError'
+import { delay } from './delay'
 
 /**
  * Gives what a write has answered. One that failed may have been done all the same, as when only its answer was lost:
@@ -35,3 +36,23 @@ const holds = (record: JsonObject, changes: JsonObject): boolean =>
     const saved = record[key]
     return isRecord(value) && isRecord(saved) ? holds(saved, value) : (saved ?? '') === (value ?? '')
   })
+
+const LOOK_INTERVAL_MS = 2000
+
+/** Looks again and again for what may show only some time after it was done; undefined when it has not in time. */
+export function findInTime<Found>(look: () => Promise<Found | undefined>, limitMs: number): Promise<Found | undefined> {
+  let isOver = false
+  async function search() {
+    let found: Found | undefined
+    for (;;) {
+      found = await look().catch(() => undefined)
+      if (found !== undefined || isOver) return found
+      await delay(LOOK_INTERVAL_MS)
+    }
+  }
+  const end = delay(limitMs).then(() => {
+    isOver = true
+    return undefined
+  })
+  return Promise.race([search(), end])
+}

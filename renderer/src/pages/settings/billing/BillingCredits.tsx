@@ -1,4 +1,5 @@
 import { RefreshCw, Ticket } from 'lucide-react'
+import { useState } from 'react'
 import { useT } from '../../../shared/i18n'
 import { Button, onFirstClick } from '../../../shared/kit/Button'
 import { Unavailable } from '../../../shared/kit/Unavailable'
@@ -13,6 +14,7 @@ interface BillingCreditsProps {
 
 export function BillingCredits({ viewModel, onTopup, onRedeem, onRetry }: BillingCreditsProps) {
   const t = useT()
+  const [chosen, setChosen] = useState('')
   const { manage, readOnlyReason, redeemFailure, redeemDisabled } = viewModel
   return (
     <>
@@ -58,11 +60,15 @@ export function BillingCredits({ viewModel, onTopup, onRedeem, onRetry }: Billin
               </dl>
               <Button
                 variant="secondary"
+                busy={viewModel.busy && offer.id === chosen}
                 disabled={offer.actionDisabled}
                 title={readOnlyReason || undefined}
                 aria-label={`${t('settings.packages.topupAction')} · ${offer.name}`}
                 // A dialog may have lain here, and a saved card pays at once.
-                onClick={onFirstClick(() => onTopup(offer.id))}
+                onClick={onFirstClick(() => {
+                  setChosen(offer.id)
+                  onTopup(offer.id)
+                })}
               >
                 {t('settings.packages.topupAction')}
               </Button>

@@ -4,6 +4,7 @@ import { type TranslationKey, useT } from '../../../shared/i18n'
 import { Button, onFirstClick } from '../../../shared/kit/Button'
 import { Notice } from '../../../shared/kit/layout'
 import { Unavailable } from '../../../shared/kit/Unavailable'
+import { BillingDocumentButton } from './BillingDocumentButton'
 import { BillingStatusBadge } from './BillingStatusBadge'
 import {
   type BillingHistoryFilter,
@@ -14,14 +15,13 @@ import {
   visibleBillingOrderRows,
 } from './billingOrderRows'
 import type { SettingsBillingViewModel } from './billingViewModel'
-import type { BillingDocument } from './useBillingDocuments'
 
 export interface BillingOrderActions {
   onOpenOrderDetail: (orderNo: string) => void
   /** Goes on with a payment, or tries it again. */
   onContinuePayment: (orderNo: string) => void
   onCancelOrder: (orderNo: string) => void
-  onDownload: (orderNo: string, document: BillingDocument) => void
+  onDownloaded: () => void
 }
 
 const STATUS_OPTIONS = {
@@ -151,7 +151,7 @@ function BillingHistoryRow({
   onOpenOrderDetail,
   onContinuePayment,
   onCancelOrder,
-  onDownload,
+  onDownloaded,
 }: BillingHistoryRowProps) {
   const t = useT()
   const { orderNo } = row
@@ -169,8 +169,6 @@ function BillingHistoryRow({
       run: () => onContinuePayment(orderNo),
     },
     { label: t('settings.orders.cancel'), shown: row.canCancel, run: () => onCancelOrder(orderNo) },
-    { label: t('settings.orders.issueInvoice'), shown: row.canInvoice, run: () => onDownload(orderNo, 'invoice') },
-    { label: t('settings.orders.receipt'), shown: row.canReceipt, run: () => onDownload(orderNo, 'receipt') },
   ].filter(({ shown }) => shown)
 
   function openFromRow(event: MouseEvent) {
@@ -224,7 +222,9 @@ function BillingHistoryRow({
             {label}
           </Button>
         ))}
-        {actions.length === 0 && t('common.unknown')}
+        {row.canInvoice && <BillingDocumentButton orderNo={orderNo} document="invoice" onDownloaded={onDownloaded} />}
+        {row.canReceipt && <BillingDocumentButton orderNo={orderNo} document="receipt" onDownloaded={onDownloaded} />}
+        {actions.length === 0 && !row.canInvoice && !row.canReceipt && t('common.unknown')}
       </td>
     </tr>
   )

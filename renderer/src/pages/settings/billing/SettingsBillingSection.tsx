@@ -124,7 +124,7 @@ export function SettingsBillingSection({
       {redeeming && (
         <BillingRedemptionDialog
           redemption={redemption}
-          disabled={viewModel.redeemDisabled}
+          disabled={viewModel.redeemDisabled || redemption.busy}
           onClose={() => setRedeeming(false)}
         />
       )}

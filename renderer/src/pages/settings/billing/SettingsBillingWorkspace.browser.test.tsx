@@ -128,6 +128,21 @@ test('a list without an answer holds back no purchase', async () => {
   await said('Confirm credit top-up')
 })
 
+test('a document that does not come holds up neither a purchase nor another document', async () => {
+  answers[`GET ${ORDERS}`] = ['A', 'B'].map((number) => ({ ...order(number, 'paid'), status: 'paid' }))
+  answers[`POST ${ORDERS}/A/receipt`] = () => later().answer
+  answers[`POST ${ORDERS}/B/receipt`] = {}
+  await open()
+  await page.getByRole('tab', { name: 'Transaction history' }).click()
+  const [first, second] = [button('Download invoice').first(), button('Download invoice').last()]
+  await first.click()
+  await expect.element(first).toBeDisabled()
+  await second.click()
+  await said('This invoice is not downloadable yet')
+  await page.getByRole('tab', { name: 'Credits' }).click()
+  await expect.element(buy).toBeEnabled()
+})
+
 test('whoever has left while an order was placed is led to no payment', async () => {
   const creation = later()
   answers[TOP_UP] = () => creation.answer
@@ -266,6 +281,8 @@ test('a code is redeemed under one key until it is accepted or changed', async (
 
 describe('a saved card', () => {
   const paid = { order_no: 'A', product_key: 'p1', billing_status: 'paid' }
+  // Billing's clock and this computer's may differ by any time.
+  const earlier = { ...paid, order_no: 'B', created_at: new Date().toISOString() }
   const charged = () => said('Credit top-up completed')
   const keysOf = (orders: unknown[]) => orders.map((order) => (order as { idempotency_key: string }).idempotency_key)
 
@@ -292,8 +309,9 @@ describe('a saved card', () => {
   })
 
   test('is known to be charged when a new order shows it, though the answer was lost', async () => {
+    answers[`GET ${ORDERS}`] = [earlier]
     answers[TOP_UP] = () => {
-      answers[`GET ${ORDERS}`] = [{ ...paid, created_at: new Date().toISOString() }]
+      answers[`GET ${ORDERS}`] = [{ ...paid, created_at: '2020-01-01T00:00:00Z' }, earlier]
       nobodyThere()
     }
     const { sent } = await open()
@@ -307,14 +325,16 @@ describe('a saved card', () => {
   })
 
   test('is not charged again when its order is found later', async () => {
-    answers[TOP_UP] = nobodyThere
-    answers[`GET ${ORDERS}`] = refusal(1201)
+    answers[TOP_UP] = () => {
+      answers[`GET ${ORDERS}`] = refusal(1201)
+      nobodyThere()
+    }
     const first = await open()
     await buy.click()
     await expect.poll(() => first.sent(TOP_UP)).toHaveLength(1)
     await first.leave()
 
-    answers[`GET ${ORDERS}`] = [{ ...paid, created_at: new Date().toISOString() }]
+    answers[`GET ${ORDERS}`] = [paid]
     const { sent } = await open()
     await secondPressIsOver()
     await buy.click()
@@ -324,6 +344,7 @@ describe('a saved card', () => {
 
   test('is charged again only after a question when no order of it exists, and under its key', async () => {
     answers[TOP_UP] = nobodyThere
+    answers[`GET ${ORDERS}`] = [earlier]
     const first = await open()
     await buy.click()
     await expect.poll(() => first.sent(TOP_UP)).toHaveLength(1)
@@ -332,10 +353,10 @@ describe('a saved card', () => {
     answers[TOP_UP] = {}
     // The credits have risen, and for other reasons.
     account.credits_remaining = 900
-    const anHourAgo = new Date(Date.now() - 3_600_000).toISOString()
     answers[`GET ${ORDERS}`] = [
-      { ...paid, order_no: 'B', product_key: 'p2', created_at: new Date().toISOString() },
-      { ...paid, order_no: 'C', created_at: anHourAgo },
+      { ...paid, order_no: 'C', product_key: 'p2' },
+      { ...paid, order_no: 'D', type: 'refund', billing_status: 'fulfilled' },
+      earlier,
     ]
     const { sent } = await open()
     await secondPressIsOver()

@@ -11,7 +11,6 @@ import { ChargeAgainDialog } from './ChargeAgainDialog'
 import { SettingsBillingSection } from './SettingsBillingSection'
 import { useBillingCheckout } from './useBillingCheckout'
 import { type BillingTab, useBillingDetails } from './useBillingDetails'
-import { useBillingDocuments } from './useBillingDocuments'
 import { useBillingOrderDetail } from './useBillingOrderDetail'
 import { useBillingRedemption } from './useBillingRedemption'
 import { useSavedCardPurchase } from './useSavedCardPurchase'
@@ -66,9 +65,8 @@ export function SettingsBillingWorkspace({
     reloadSettings()
     reloadDetails()
   }
-  const documents = useBillingDocuments(action, reloadSettings)
   const orders = details.orders.available ? details.orders.rows : null
-  const redemption = useBillingRedemption({ action, keys, orders, reload })
+  const redemption = useBillingRedemption({ keys, orders, reload })
   const savedCard = useSavedCardPurchase({ action, accountId: account.id, reload })
   useUnsettledOrders({ active, orders: details.orders, reloadOrders, reload })
   const checkout = useBillingCheckout({
@@ -101,7 +99,7 @@ export function SettingsBillingWorkspace({
         onOpenOrderDetail={order.openBillingOrderDetail}
         onContinuePayment={checkout.retryBillingOrderCheckout}
         onCancelOrder={checkout.cancelPendingBillingOrder}
-        onDownload={documents.downloadBillingOrderDocument}
+        onDownloaded={reloadSettings}
         redemption={redemption}
         onRetry={() => {
           reloadSettings()

@@ -104,14 +104,18 @@ export function findBillingOrderHistoryItem(orders: JsonObject[], orderNo: strin
   return (wanted && orders.find((order) => billingOrderListIdentity(order) === wanted)) || null
 }
 
+const isUnnumbered = (identity: string) => !identity || /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(identity)
+
+/** Nothing was ordered: it came into being with its credits. */
+export const isGranted = (order: JsonObject) =>
+  isUnnumbered(billingOrderListIdentity(order)) ||
+  REDEMPTION_TYPES.includes(billingOrderType(order)) ||
+  [lowerText(order, 'billing_status', 'billingStatus'), lowerText(order, 'status')].includes('granted')
+
 /** Redeemed codes and grants are known by the id of their grant, which billing does not find as an order. */
 export function billingOrderHasRemoteDetail(order: JsonObject): boolean {
   const identity = billingOrderListIdentity(order)
-  if (!identity || /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(identity)) return false
-  const isGranted =
-    REDEMPTION_TYPES.includes(billingOrderType(order)) ||
-    [lowerText(order, 'billing_status', 'billingStatus'), lowerText(order, 'status')].includes('granted')
-  return !isGranted || /^SR[a-z\d]/i.test(identity)
+  return !isUnnumbered(identity) && (!isGranted(order) || /^SR[a-z\d]/i.test(identity))
 }
 
 export function billingOrderDetailFromHistoryItem(order: JsonObject): JsonObject {

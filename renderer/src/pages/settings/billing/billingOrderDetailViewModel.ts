@@ -8,6 +8,7 @@ import {
   billingOrderPackageName,
   billingOrderStatusLabel,
   billingOrderTypeLabel,
+  isGranted,
   isRefund,
 } from './billingOrder'
 import { type BillingOrderTone, orderAmount, orderCredits } from './billingOrderRows'
@@ -20,6 +21,8 @@ const TONES: [BillingOrderTone, string[]][] = [
   ['warning', ['refunded', 'partially_refunded']],
   ['error', ['payment_failed', 'fulfillment_failed', 'closed']],
 ]
+
+const FULFILLED = ['fulfilled_at', 'fulfilledAt', 'granted_at', 'grantedAt']
 
 export function buildBillingOrderDetail(
   { kind, order }: Pick<BillingOrderDetailState, 'kind' | 'order'>,
@@ -39,22 +42,23 @@ export function buildBillingOrderDetail(
   }
   const credits = t('settings.orderDetail.creditDelta')
   const fulfilled = t('settings.orderDetail.fulfillmentTime')
+  const refunded = t('settings.orderDetail.refundTime')
   const groups =
     kind === 'redemption'
       ? [
           information,
           {
             title: t('settings.orderDetail.credits'),
-            rows: [
-              [
-                credits,
-                // Billing may have no detail of a refund either.
-                isRefund(order)
-                  ? orderCredits(order, t)
-                  : formatSignedCredits(value('credit_delta', 'creditDelta', 'amount', 'credits'), '+', t),
-              ],
-              [fulfilled, time('fulfilled_at', 'fulfilledAt', 'granted_at', 'grantedAt', 'created_at', 'createdAt')],
-            ],
+            // Billing may have no detail of a refund or an order either.
+            rows: isRefund(order)
+              ? [
+                  [credits, orderCredits(order, t)],
+                  [refunded, time('refunded_at', 'refundedAt', 'completed_at', 'completedAt')],
+                ]
+              : [
+                  [credits, formatSignedCredits(value('credit_delta', 'creditDelta', 'amount', 'credits'), '+', t)],
+                  [fulfilled, time(...FULFILLED, ...(isGranted(order) ? ['created_at', 'createdAt'] : []))],
+                ],
           },
         ]
       : [
@@ -75,7 +79,7 @@ export function buildBillingOrderDetail(
               ],
               [t('settings.orderDetail.orderTime'), time('created_at', 'createdAt')],
               [fulfilled, time('fulfilled_at', 'fulfilledAt')],
-              [t('settings.orderDetail.refundTime'), time('refunded_at', 'refundedAt')],
+              [refunded, time('refunded_at', 'refundedAt')],
             ],
           },
         ]

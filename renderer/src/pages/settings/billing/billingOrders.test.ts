@@ -90,6 +90,15 @@ test('a refund takes credits and money back, in its row and in its details', () 
   expect(listed).toEqual(['Credit change', '-100 credits'])
 })
 
+test.each([
+  { order: { type: 'refund', refund_no: 'R1' }, time: ['Refund time', '—'] },
+  { order: { type: 'topup', order_no: 'A1' }, time: ['Fulfillment time', '—'] },
+  { order: { type: 'redemption' }, time: ['Fulfillment time', expect.stringMatching('2025')] },
+])('without details, the time at which $order.type came into being counts only for a code', ({ order, time }) => {
+  const listed = { ...order, created_at: '2025-03-01T10:00:00Z' }
+  expect(buildBillingOrderDetail({ kind: 'redemption', order: listed }, t).groups[1]!.rows[1]).toEqual(time)
+})
+
 test('a redeemed code shows what it gave and when, and no payment', () => {
   const order = { status: 'granted', fulfilled_at: ' ', granted_at: '2025-03-01T10:00:00Z', credits: 68493 }
   const { groups, tone } = buildBillingOrderDetail({ kind: 'redemption', order }, t)

@@ -126,7 +126,7 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
     /** Only billing itself can accept a code; empty while it can, or may soon. */
     redeemFailure:
       cloudSignedIn && !details.benefits.loading && !details.benefits.available ? t('errors.code.1201') : '',
-    redeemDisabled: !details.benefits.available || busy || !cloudSignedIn,
+    redeemDisabled: !details.benefits.available || !cloudSignedIn,
   }
   return { viewModel, sources, features: { creditTopupAvailable, hostedCheckout } }
 }

@@ -1,12 +1,12 @@
 import { firstPresent, type JsonObject } from '../../../shared/records/record'
+import { billingOrderListIdentity, isRefund } from './billingOrder'
 
 /** A charge of a saved card whose outcome is not known yet. */
 export interface OpenCharge {
   /** Sent again with a second try, so that a backend that minds it charges once. */
   idempotencyKey: string
-  /** When it was under way, in milliseconds of the clock. */
-  startedAt: number
-  endedAt: number
+  /** The orders of the package from before the charge; missing when billing could not tell them. */
+  ordersBefore?: string[]
 }
 
 /** Kept beyond the screen and the page: leaving either does not undo a charge. */
@@ -24,20 +24,9 @@ export function openChargeOf(accountId: string, packageId: string) {
   }
 }
 
-/** Billing may write whole seconds. */
-const ROUNDING_MS = 1000
+export const ordersOfPackage = (orders: JsonObject[], packageId: string) =>
+  orders.filter((order) => firstPresent(order, 'product_key', 'productKey') === packageId && !isRefund(order))
 
-/**
- * The order that a charge has made. Only one for the same package from that very time counts: credits may rise, and
- * orders come, for many other reasons.
- */
-export function findOrderOfCharge({ startedAt, endedAt }: OpenCharge, packageId: string, orders: JsonObject[]) {
-  return orders.find((order) => {
-    const createdAt = new Date(firstPresent(order, 'created_at', 'createdAt') as string | number).getTime()
-    return (
-      firstPresent(order, 'product_key', 'productKey') === packageId &&
-      createdAt > startedAt - ROUNDING_MS &&
-      createdAt < endedAt + ROUNDING_MS
-    )
-  })
-}
+/** What the charge has made. Without word of the orders before it, no order can be told to be its own. */
+export const ordersOfCharge = ({ ordersBefore }: OpenCharge, packageOrders: JsonObject[]) =>
+  ordersBefore ? packageOrders.filter((order) => !ordersBefore.includes(billingOrderListIdentity(order))) : []

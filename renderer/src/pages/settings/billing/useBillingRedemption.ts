@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { api } from '../../../shared/api'
 import { writeOrSee } from '../../../shared/api/writeOrFind'
-import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
 import type { JsonObject } from '../../../shared/records/record'
+import { useToldAction } from '../../../shared/useToldAction'
 import type { BillingMutationKeys } from './billingKeys'
 import { billingOrderDetailFromHistoryItem } from './billingOrder'
 import { newBillingRecords } from './newBillingRecords'
@@ -11,19 +11,20 @@ import { newBillingRecords } from './newBillingRecords'
 const SCOPE = 'benefit-redemption'
 
 interface Dependencies {
-  action: AsyncAction
   keys: BillingMutationKeys
   /** As billing lists them, redeemed codes among them; null as long as they have not been read. */
   orders: JsonObject[] | null
   reload: () => void
 }
 
-export function useBillingRedemption({ action, keys, orders, reload }: Dependencies) {
+export function useBillingRedemption({ keys, orders, reload }: Dependencies) {
   const t = useT()
+  const action = useToldAction('settings-redemption')
   const [code, setCode] = useState('')
 
   return {
     code,
+    busy: action.busy,
     change(text: string) {
       keys.clearBillingMutationKey(SCOPE)
       setCode(text)

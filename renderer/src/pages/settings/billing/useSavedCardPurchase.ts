@@ -1,11 +1,13 @@
 import { useState } from 'react'
 import { ApiError, api } from '../../../shared/api'
-import { writeOrFind } from '../../../shared/api/writeOrFind'
+import { delay } from '../../../shared/api/delay'
+import { findInTime, writeOrFind } from '../../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
 import { projectBillingCheckoutUiStatus } from './billingCheckoutPoll'
 import { newBillingIdempotencyKey } from './billingKeys'
-import { findOrderOfCharge, type OpenCharge, openChargeOf } from './openCharge'
+import { billingOrderListIdentity } from './billingOrder'
+import { type OpenCharge, openChargeOf, ordersOfCharge, ordersOfPackage } from './openCharge'
 import { type BillingCheckoutTarget, checkoutStatusKeys } from './pendingCheckout'
 import { billingRows } from './useBillingDetails'
 
@@ -18,8 +20,10 @@ const newKey = () => newBillingIdempotencyKey('desktop-topup')
 /** By package and account. Whoever leaves the screen and comes back still has them. */
 const underWay = new Map<string, Promise<unknown>>()
 
-/** The longest that a charge is under way: a page that is closed meanwhile learns of no end. */
-const CHARGE_LIMIT_MS = 60_000
+/** No purchase waits longer for the list of orders. Without it, an answer that is lost leaves a question. */
+const LIST_LIMIT_MS = 3000
+/** Billing lists an order by then, also some time after its payment. */
+const ORDER_LIMIT_MS = 10_000
 
 interface Dependencies {
   action: AsyncAction
@@ -30,26 +34,13 @@ interface Dependencies {
 /** Charges the saved card at once, and never again without a question when the answer was lost. */
 export function useSavedCardPurchase({ action, accountId, reload }: Dependencies) {
   const t = useT()
-  const [doubtful, setDoubtful] = useState<{ target: BillingCheckoutTarget; cardId: string; open: OpenCharge } | null>(
-    null,
-  )
+  const [doubtful, setDoubtful] = useState<{ target: BillingCheckoutTarget; cardId: string } | null>(null)
 
-  async function charge({ productKey }: BillingCheckoutTarget, cardId: string, doubt: OpenCharge | null) {
+  async function charge({ productKey }: BillingCheckoutTarget, cardId: string) {
     const memory = openChargeOf(accountId, productKey)
-    const idempotencyKey = doubt?.idempotencyKey ?? newKey()
-    const order = { package_id: productKey, payment_method_id: cardId, idempotency_key: idempotencyKey }
-    const startedAt = Date.now()
+    const doubt = memory.read()
     const result = await action.runResult(async () => {
-      // Nothing is charged that could not be remembered.
-      memory.keep({ idempotencyKey, startedAt, endedAt: startedAt + CHARGE_LIMIT_MS })
-      const charging = writeOrFind(
-        () => api.topupCredits(order),
-        () => {
-          const ended = { idempotencyKey, startedAt, endedAt: Date.now() }
-          memory.keep(ended)
-          return findPaidOrder(ended, productKey)
-        },
-      ).finally(() => underWay.delete(memory.key))
+      const charging = send(productKey, cardId, doubt, memory.keep).finally(() => underWay.delete(memory.key))
       underWay.set(memory.key, charging)
       const answer = await charging
       memory.settle()
@@ -58,10 +49,8 @@ export function useSavedCardPurchase({ action, accountId, reload }: Dependencies
     lastChargeEnded = performance.now()
     const open = memory.read()
     if (!result.ok && open && isRefused(result.error)) {
-      // "Exists already" may be the answer to the charge itself, sent a second time, and no refusal says anything of the
-      // charge before it. Only the key has had its day: it would be refused again.
-      const isDoubtful = doubt !== null || [408, 409].includes(result.error.status)
-      if (isDoubtful) memory.keep({ ...open, ...doubt, idempotencyKey: newKey() })
+      // No refusal says anything of the charge before it. Only the key has had its day: it would be refused again.
+      if (doubt || leavesDoubt(result.error)) memory.keep({ ...open, idempotencyKey: newKey() })
       else memory.settle()
     }
     reload()
@@ -76,17 +65,19 @@ export function useSavedCardPurchase({ action, accountId, reload }: Dependencies
   async function buy(target: BillingCheckoutTarget, cardId: string) {
     if (action.busy || performance.now() - lastChargeEnded < SECOND_PRESS_MS) return
     const memory = openChargeOf(accountId, target.productKey)
+    const charging = underWay.get(memory.key)
     const open = memory.read()
-    if (!open) {
-      await charge(target, cardId, null)
+    if (!charging && !open) {
+      await charge(target, cardId)
       return
     }
     await action.run(async () => {
-      // Who cannot look knows as little as who finds nothing.
-      const seen = underWay.get(memory.key) ?? findPaidOrder(open, target.productKey)
-      const order = await seen.catch(() => undefined)
+      const order = await (charging ?? findPaidOrder(open!, target.productKey)).catch((error) => {
+        if (charging && !leavesDoubt(error)) throw error
+        // Who cannot look knows as little as who finds nothing.
+      })
       if (!order) {
-        setDoubtful({ target, cardId, open })
+        setDoubtful({ target, cardId })
         return
       }
       memory.settle()
@@ -105,17 +96,45 @@ export function useSavedCardPurchase({ action, accountId, reload }: Dependencies
       onClose: () => setDoubtful(null),
       async onConfirm() {
         setDoubtful(null)
-        await charge(doubtful.target, doubtful.cardId, doubtful.open)
+        await charge(doubtful.target, doubtful.cardId)
       },
     },
   }
 }
 
-async function findPaidOrder(charge: OpenCharge, packageId: string) {
-  const order = findOrderOfCharge(charge, packageId, billingRows(await api.getBillingOrders()))
-  return order && ['fulfilled', 'paid', 'reviewing'].includes(projectBillingCheckoutUiStatus(order)) ? order : undefined
+async function send(
+  packageId: string,
+  cardId: string,
+  doubt: OpenCharge | null,
+  remember: (charge: OpenCharge) => void,
+): Promise<unknown> {
+  const open = doubt ?? { idempotencyKey: newKey(), ordersBefore: await knownOrders(packageId) }
+  // Nothing is charged that could not be remembered.
+  remember(open)
+  const order = { package_id: packageId, payment_method_id: cardId, idempotency_key: open.idempotencyKey }
+  return writeOrFind(
+    () => api.topupCredits(order),
+    async (error) =>
+      leavesDoubt(error) ? findInTime(() => findPaidOrder(open, packageId), ORDER_LIMIT_MS) : undefined,
+  )
 }
+
+const readOrders = async (packageId: string) => ordersOfPackage(billingRows(await api.getBillingOrders()), packageId)
+
+const knownOrders = (packageId: string) =>
+  Promise.race([
+    readOrders(packageId).then((orders) => orders.map(billingOrderListIdentity)),
+    delay(LIST_LIMIT_MS).then(() => undefined),
+  ]).catch(() => undefined)
+
+const findPaidOrder = async (charge: OpenCharge, packageId: string) =>
+  ordersOfCharge(charge, await readOrders(packageId)).find((order) =>
+    ['fulfilled', 'paid', 'reviewing'].includes(projectBillingCheckoutUiStatus(order)),
+  )
 
 /** An answer that cannot be read, or one of a gateway on the way, refuses nothing. */
 const isRefused = (error: unknown): error is ApiError & { status: number } =>
   error instanceof ApiError && error.status !== null && error.status >= 400 && error.status < 500
+
+/** "Exists already" may be the answer to the charge itself, sent a second time. */
+const leavesDoubt = (error: unknown) => !isRefused(error) || [408, 409].includes(error.status)
