@@ -1,5 +1,6 @@
 import { release } from 'node:os'
 import { dirname, join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import type { StartupNotice, WebuiHandlers, WebuiNoticeHandlers, WebuiValues } from '../contract/webui'
 import { createExternalBackendRecovery } from './backend/backend-health'
@@ -68,6 +69,9 @@ function readPackageFile(folder: string) {
 
 /** Whoever quits does not wait longer for a backend that does not answer. */
 const QUIT_QUESTION_MS = 2000
+/** The backend's files are let go of a moment after its end. */
+const FILES_HELD_MS = 1200
+const QUIT_MEANWHILE = 'The application has been quit meanwhile.'
 
 /** Creates every service and connects them. Nothing is started, and no window opens. */
 export function createApplication({
@@ -260,17 +264,18 @@ export function createApplication({
     moveEnded: maintenance.reportIfStopped,
     log,
   })
+  async function workThatWouldBeLost() {
+    // Another program's backend goes on without this shell.
+    if (backendContext() === null) return null
+    const tasks = await fetchActiveStorageTasks(backend.sidecarBaseUrl, QUIT_QUESTION_MS).catch(() => [])
+    return tasks.some(({ kind }) => kind === 'local_training') ? 'local_training' : null
+  }
   const shutdown = createShutdownChain({
     quitGuard,
     mainWindow: currentWindow,
     windowOpened: () => mainWindow.whenOpened(),
     blockedByDataMove: dataLocation.blockLeavingDuringDataMigration,
-    async workThatWouldBeLost() {
-      // Another program's backend goes on without this shell.
-      if (backendContext() === null) return null
-      const tasks = await fetchActiveStorageTasks(backend.sidecarBaseUrl, QUIT_QUESTION_MS).catch(() => [])
-      return tasks.some(({ kind }) => kind === 'local_training') ? 'local_training' : null
-    },
+    workThatWouldBeLost,
     requestQuit: runtime.quit,
     cancelRelaunch: () => runtime.relaunch(null),
     stopUpdates: () => productUpdate.stop(),
@@ -290,16 +295,20 @@ export function createApplication({
     return result
   }
 
-  function assertBackendFree() {
+  async function assertBackendFree() {
+    const lost = await workThatWouldBeLost()
     // The page has these names' texts in the operator's language.
     const refuse = (message: string, errorName: string) => {
       throw Object.assign(new Error(message), { errorName })
     }
+    if (isQuitting()) throw new Error(QUIT_MEANWHILE)
     if (quitGuard.isActive()) refuse('End the running work with the arms first, then try again.', 'setup.bridge_busy')
     if (dataLocation.isMoving())
       refuse('Wait until the data folder has been moved, then try again.', 'desktop.data_move.running')
     if (storageLifecycle.isWorking())
       refuse('Wait until the storage maintenance is over, then try again.', 'desktop.storage.running')
+    if (lost)
+      refuse('Stop the training on this computer or wait for its end, then try again.', 'desktop.training.running')
   }
   const storageLifecycle = createStorageLifecycle({
     layout,
@@ -313,10 +322,10 @@ export function createApplication({
   })
   const updateRestart: UpdateRestart = {
     assertAllowed: assertBackendFree,
-    shutdownSidecar: backend.terminateSidecarGracefully,
-    prepareForQuit() {
-      quitGuard.markForceQuitPending()
-      shutdown.markQuitting()
+    async shutdownSidecar() {
+      await backend.terminateSidecarGracefully()
+      await pause(FILES_HELD_MS)
+      if (isQuitting()) throw new Error(QUIT_MEANWHILE)
     },
     async recoverBackend() {
       // Whoever quits meanwhile must not find a new backend behind.
@@ -324,8 +333,14 @@ export function createApplication({
       await startBackend()
       status.notifyBackendStartupStatus()
     },
-    relaunch: () => runtime.relaunch(),
-    quit: runtime.quit,
+    leave({ relaunch }) {
+      // The operator's own quit is under way, and opens nothing again.
+      if (isQuitting()) return
+      quitGuard.markForceQuitPending()
+      shutdown.markQuitting()
+      if (relaunch) runtime.relaunch()
+      runtime.quit()
+    },
   }
   const productUpdate = createProductUpdates({
     packaged,

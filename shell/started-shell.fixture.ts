@@ -15,7 +15,7 @@ const LAUNCHER = pathToFileURL(join(import.meta.dirname, '../simulator/runtime/b
 /** Plays the runtime and the backend in one process, which notes that it was started. */
 export const BACKEND = `#!/usr/bin/env node
 if (process.argv[2] === '-m' && process.argv[3] !== 'backend.desktop_entry') return import('${LAUNCHER}')
-const { appendFileSync, readFileSync } = require('node:fs')
+const { appendFileSync, existsSync, readFileSync } = require('node:fs')
 const { createServer } = require('node:https')
 const { BACKEND_FOLDER: folder, BACKEND_DELAY_MS = '0', WEBUI_BACKEND_PORT } = process.env
 if (process.argv[2] !== '-m') process.exit(0)
@@ -27,7 +27,9 @@ process.on('SIGTERM', () => {
 const [key, cert] = ['key.pem', 'cert.pem'].map((name) => readFileSync(folder + '/' + name))
 setTimeout(() => {
   createServer({ key, cert }, (request, response) => {
-    response.end('{"code":200,"msg":"success","result":{"tasks":[]},"detail":null}')
+    // What a test has it busy with.
+    const tasks = existsSync(folder + '/tasks') ? JSON.parse(readFileSync(folder + '/tasks', 'utf8')) : []
+    response.end(JSON.stringify({ code: 200, msg: 'success', result: { tasks }, detail: null }))
   }).listen(Number(WEBUI_BACKEND_PORT), '127.0.0.1')
 }, Number(BACKEND_DELAY_MS))
 `

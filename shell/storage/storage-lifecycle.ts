@@ -17,8 +17,8 @@ interface Dependencies {
   layout: () => StorageLayout
   /** Null until this shell has started a backend, with whose runtime the worker runs. */
   context: () => ManagedSidecarContext | null
-  /** Throws while the backend must not be taken away. */
-  assertAllowed: () => void
+  /** Rejects while the backend must not be taken away. */
+  assertAllowed: () => Promise<void>
   stopBackend: () => Promise<void>
   startBackend: () => Promise<{ ready: boolean; error: string | null }>
   /** Hears when a run is over, however it ended. */
@@ -37,7 +37,11 @@ export function createStorageLifecycle(dependencies: Dependencies) {
   let storageCommandPromise: Promise<Answer> | null = null
   let workingOn: { planId: string; stateRoot: string; end: AbortController } | null = null
 
-  const refuse = (error: unknown): Answer => ({ ok: false, error: messageOf(error) })
+  /** The page may know the error's name, with a text in the operator's language. */
+  function refuse(error: unknown): Answer {
+    const { errorName } = error as { errorName?: string }
+    return { ok: false, error: messageOf(error), ...(errorName && { error_name: errorName }) }
+  }
 
   /** The first answer comes when the backend is back and the worker's progress can be followed, or earlier if it fails. */
   function start(
@@ -72,12 +76,16 @@ export function createStorageLifecycle(dependencies: Dependencies) {
       applyManifest: dependencies.applyManifest,
       log,
     })
-    workingOn = { planId, stateRoot, end }
     let report = (_monitoring: Monitoring) => {}
     const monitored = new Promise<Answer>((resolve) => {
       report = (monitoring) => resolve({ ok: monitoring.ready, ...monitoring })
     })
-    const final = run(supervisor, report)
+    const final = dependencies
+      .assertAllowed()
+      .then(() => {
+        workingOn = { planId, stateRoot, end }
+        return run(supervisor, report)
+      })
       .then((result): Answer => ({ ok: true, ...result }))
       .catch((error) => {
         log(`storage ${kind} failed: ${error.message}`)
@@ -102,7 +110,6 @@ export function createStorageLifecycle(dependencies: Dependencies) {
       const request = asRecord(payload)
       let planId: string
       try {
-        dependencies.assertAllowed()
         planId = safeId(request.planId, 'planId')
       } catch (error) {
         return refuse(error)
@@ -133,11 +140,6 @@ export function createStorageLifecycle(dependencies: Dependencies) {
       }
       if (action === 'pause' && dependencies.context() && transaction.phase === 'paused') {
         return { ok: true, ready: true, transactionId, action, phase: 'paused' }
-      }
-      try {
-        dependencies.assertAllowed()
-      } catch (error) {
-        return refuse(error)
       }
       const { first, final } = start(transactionId, 'command', (supervisor, report) =>
         supervisor.command(request, report),

@@ -31,7 +31,7 @@ function create({
   baseUrl = `http://127.0.0.1:${(backend.address() as AddressInfo).port}`,
   platform = 'linux',
   env = {} as NodeJS.ProcessEnv,
-  assertAllowed = () => {},
+  assertAllowed = async () => {},
 } = {}) {
   const step = (name: string) => () => void calls.push(name)
   return createDesktopUpdate({
@@ -42,13 +42,10 @@ function create({
     restart: {
       assertAllowed,
       shutdownSidecar: async () => step('stop backend')(),
-      prepareForQuit: step('prepare'),
       recoverBackend: async () => step('recover')(),
-      relaunch: step('relaunch'),
-      quit: step('quit'),
+      leave: ({ relaunch }) => step(relaunch ? 'relaunch' : 'quit')(),
     },
     log: () => {},
-    settleMs: 0,
   })
 }
 
@@ -70,7 +67,7 @@ function stage(kind: string, changes: object = {}) {
 test('an update without an installer restarts the application', async () => {
   answer = success({ apply_mode: 'relaunch' })
   expect(await create().restartToApplyDesktopUpdate()).toEqual({ applied: true, apply_mode: 'relaunch', kind: '' })
-  expect(calls).toEqual([APPLY, 'stop backend', 'prepare', 'relaunch', 'quit'])
+  expect(calls).toEqual([APPLY, 'stop backend', 'relaunch'])
 })
 
 test.each([
@@ -110,7 +107,7 @@ test.each([
   stage('shell-archive')
   const update = create({ env: { WEBUI_UPDATER_BIN: writeProgram(script) } })
   expect(await update.restartToApplyDesktopUpdate()).toMatchObject({ applied, apply_mode: 'updater' })
-  const after = applied ? ['prepare', 'relaunch', 'quit'] : ['recover']
+  const after = applied ? ['relaunch'] : ['recover']
   expect(calls).toEqual([APPLY, 'stop backend', ...after])
   expect(existsSync(pendingFile())).toBe(keeps)
   expect(existsSync(markerFile())).toBe(applied)
@@ -123,10 +120,10 @@ test('two presses install once, and nothing is stopped for whoever has begun wor
   answer = success({ apply_mode: 'relaunch' })
   const update = create()
   await Promise.all([update.restartToApplyDesktopUpdate(), update.restartToApplyDesktopUpdate()])
-  expect(calls.filter((call) => [APPLY, 'quit'].includes(call))).toEqual([APPLY, 'quit'])
+  expect(calls.filter((call) => [APPLY, 'relaunch'].includes(call))).toEqual([APPLY, 'relaunch'])
 
   calls = []
-  const assertAllowed = () => {
+  const assertAllowed = async () => {
     if (calls.includes(APPLY)) throw new Error('An arm is at work.')
   }
   await expect(create({ assertAllowed }).restartToApplyDesktopUpdate()).rejects.toThrow('An arm is at work.')

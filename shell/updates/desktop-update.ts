@@ -2,7 +2,6 @@ import { createHash } from 'node:crypto'
 import { createReadStream, existsSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import { setTimeout as pause } from 'node:timers/promises'
 import type { JsonRecord } from '../../contract/webui'
 import { backendFetch } from '../backend/backend-http'
 import { messageOf } from '../system/error-text'
@@ -20,14 +19,13 @@ import {
 
 /** How an update takes the application down, and brings it back when nothing came of it. */
 export interface UpdateRestart {
-  /** Throws while a restart would cut something short. */
-  assertAllowed: () => void
+  /** Rejects while a restart would cut something short. */
+  assertAllowed: () => Promise<void>
+  /** Rejects when the operator has quit meanwhile, who gets no update and no new window. */
   shutdownSidecar: () => Promise<void>
-  /** The next quit passes the guard. */
-  prepareForQuit: () => void
   recoverBackend: () => Promise<void>
-  relaunch: () => void
-  quit: () => void
+  /** Quits past the guard. */
+  leave: (next: { relaunch: boolean }) => void
 }
 
 interface Dependencies {
@@ -37,8 +35,6 @@ interface Dependencies {
   backendBaseUrl: () => string
   restart: UpdateRestart
   log: (message: string) => void
-  /** The backend's files are let go of a moment after its end. */
-  settleMs?: number
 }
 
 /** An update that the backend has downloaded and made ready. */
@@ -99,7 +95,7 @@ async function sha256Of(path: string): Promise<string> {
 
 /** Restarts into a new version of the desktop application that the backend has made ready. */
 export function createDesktopUpdate(dependencies: Dependencies) {
-  const { platform, env, updatesRoot, backendBaseUrl, restart, settleMs = 1200 } = dependencies
+  const { platform, env, updatesRoot, backendBaseUrl, restart } = dependencies
   const log = (message: string) => dependencies.log(`desktop-update: ${message}`)
   let applying: Promise<JsonRecord> | null = null
   const pendingFile = () => join(updatesRoot(), 'pending-install.json')
@@ -137,12 +133,6 @@ export function createDesktopUpdate(dependencies: Dependencies) {
       log(`recover after ${after}: ${messageOf(problem)}`)
     }
     return { applied: false, apply_mode: mode, kind, error }
-  }
-
-  function leave({ relaunch }: { relaunch: boolean }) {
-    restart.prepareForQuit()
-    if (relaunch) restart.relaunch()
-    restart.quit()
   }
 
   const unknownFailure = (error: unknown) =>
@@ -186,7 +176,7 @@ export function createDesktopUpdate(dependencies: Dependencies) {
     forgetPending()
     writeMarker(trust.version)
     log('updater applied shell slot; relaunching app')
-    leave({ relaunch: true })
+    restart.leave({ relaunch: true })
     return { applied: true, apply_mode: mode, kind }
   }
 
@@ -201,7 +191,7 @@ export function createDesktopUpdate(dependencies: Dependencies) {
     forgetPending()
     writeMarker(pending?.version ?? '')
     log('linux deb installed; relaunching app')
-    leave({ relaunch: true })
+    restart.leave({ relaunch: true })
     return { applied: true, apply_mode: INSTALLER_MODE, kind }
   }
 
@@ -258,16 +248,15 @@ export function createDesktopUpdate(dependencies: Dependencies) {
     }
 
     // The answer took its time, and somebody may have begun work with the arms.
-    restart.assertAllowed()
+    await restart.assertAllowed()
     log('update apply acknowledged; shutting down backend before installer')
     await restart.shutdownSidecar()
-    await pause(settleMs)
     if (updaterPath && pending) return applyArchive(updaterPath, pending)
     if (platform === 'linux' && kind === 'deb') return applyDebianPackage(pending)
     if (replacesItself) {
       try {
         if (await applyPendingUpdateAtStartup(pending)) {
-          leave({ relaunch: false })
+          restart.leave({ relaunch: false })
           return { applied: true, apply_mode: INSTALLER_MODE, kind }
         }
       } catch (error) {
@@ -282,7 +271,7 @@ export function createDesktopUpdate(dependencies: Dependencies) {
       return refuse(kind, error, { after: 'missing apply handler' })
     }
     log('apply returned no pending installer; relaunching app')
-    leave({ relaunch: true })
+    restart.leave({ relaunch: true })
     return { applied: true, apply_mode: result.apply_mode || INSTALLER_MODE, kind }
   }
 
@@ -307,7 +296,7 @@ export function createDesktopUpdate(dependencies: Dependencies) {
 
     async restartToApplyDesktopUpdate(): Promise<JsonRecord> {
       if (!backendBaseUrl()) throw new Error('backend is not ready')
-      restart.assertAllowed()
+      await restart.assertAllowed()
       // Whoever has left the screen and come back gets the same answer, not a second installer.
       applying ??= restartToApplyUpdate().finally(() => {
         applying = null

@@ -1,6 +1,6 @@
 import type { JsonRecord } from '../../contract/webui'
 import { asRecord, parseJson } from '../system/json-record'
-import { startUpdater, type Updater } from './product-update'
+import { runUpdater, type Updater } from './product-update'
 
 /** Fills the product store with the release that came with the application, and makes it the active one. */
 export async function importProductBaseline({
@@ -11,8 +11,8 @@ export async function importProductBaseline({
   if (!Number.isInteger(updater.shellContract) || updater.shellContract <= 0) {
     throw new Error('Product baseline import requires a positive shell contract')
   }
-  const run = startUpdater(updater, ['product-import-baseline', '--baseline-root', baselineRoot], { signal })
-  const { exitCode, stdout, stderr, error } = await run.ended
+  const command = ['product-import-baseline', '--baseline-root', baselineRoot] as [string, ...string[]]
+  const { exitCode, stdout, stderr, error } = await runUpdater(updater, command, { signal })
   if (error) throw error
   const record = asRecord(parseJson(stdout))
   if (exitCode === 0 && record.status === 'ok') return record

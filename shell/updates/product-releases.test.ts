@@ -196,6 +196,54 @@ test('an update that cannot be activated leaves everything running, and can be t
   expect(application.activeRelease()).toBe(application.second)
 })
 
+test.each([
+  { answer: 'is lost', after: 'exit 1' },
+  { answer: 'is cut off', after: `echo '{"status"'` },
+])('an update that was activated, but whose answer $answer, is started', async ({ after }) => {
+  const application = await installApplication()
+  const updater = join(updaterFolder, 'vantorel-updater')
+  const script = `answer=$('${updater}' "$@") || exit; case "$*" in *product-activate*) ${after};; *) echo "$answer";; esac`
+  const shell = await application.start({ WEBUI_PRODUCT_UPDATER: writeProgram(script) })
+  await isReady(shell)
+  await download(shell)
+  expect(await ask(shell, 'restartToApplyProductUpdate')).toMatchObject({ restarting: true })
+  await shell.hasEnded()
+  expect(shell.runtime.record.relaunch).not.toBeNull()
+  const updated = await application.start()
+  expect(shownPage(updated)).toBe('2.0.0')
+  await isReady(updated)
+  await quit(updated)
+})
+
+test('whoever quits while an update waits for the end of the backend has quit', async () => {
+  const application = await installApplication()
+  const shell = await application.start()
+  await isReady(shell)
+  await download(shell)
+  const applied = ask(shell, 'restartToApplyProductUpdate').catch(({ message }: Error) => message)
+  await vi.waitFor(() => expect(shell.backends().filter(isProcessAlive)).toEqual([]), 5000)
+  await quit(shell)
+  expect(await applied).toContain('quit meanwhile')
+  expect(shell.runtime.record.relaunch).toBeNull()
+  expect(application.activeRelease()).toBe(application.first)
+  expect(shell.backends().filter(isProcessAlive)).toEqual([])
+})
+
+test('a training on this computer is ended by no update, rollback or cleanup', async () => {
+  const application = await installApplication()
+  const shell = await application.start()
+  await isReady(shell)
+  writeFileSync(application.place('tasks'), '[{ "kind": "local_training" }]')
+  const refusal = { errorName: 'desktop.training.running' }
+  for (const member of ['restartToApplyProductUpdate', 'rollbackProductUpdate', 'restartToApplyDesktopUpdate'] as const)
+    await expect(ask(shell, member)).rejects.toMatchObject(refusal)
+  const cleanup = await shell.window().options.onRequest('executeStoragePlan', { planId: 'plan' })
+  expect(cleanup).toMatchObject({ ok: false, error_name: refusal.errorName })
+  expect(shell.backends()).toHaveLength(1)
+  writeFileSync(application.place('tasks'), '[]')
+  await quit(shell)
+})
+
 test('while work with the arms is running, no update takes the backend away', async () => {
   const application = await installApplication()
   const shell = await application.start()
@@ -247,7 +295,7 @@ test('a quit ends the updater that a start is waiting for', async () => {
   const shell = await startShell({
     folder,
     packaged: true,
-    knobs: { WEBUI_PRODUCT_UPDATER: writeProgram(`echo $$ >> '${folder}/started'; exec sleep 60`) },
+    knobs: { WEBUI_PRODUCT_UPDATER: writeProgram(`echo $$ >> '${folder}/started'; trap '' TERM; exec sleep 600`) },
   })
   await vi.waitFor(() => expect(shell.backends()).toHaveLength(1), 5000)
   await quit(shell)

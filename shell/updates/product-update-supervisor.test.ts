@@ -13,7 +13,7 @@ function open() {
     service: {
       stageAsync() {
         const completion = new Promise<JsonRecord>((end, fail) => stages.push({ end, fail }))
-        return { process: { kill: () => (hand.killed += 1) } as never, completion }
+        return { stop: () => (hand.killed += 1), completion }
       },
     },
     progressFile: '/progress',
@@ -86,6 +86,28 @@ test('a download in which nothing moves any more is ended, and says so', async (
     error_name: 'system.update.request_timeout',
     actions: { can_download: true },
   })
+})
+
+test.each([
+  { phase: null, minutes: 3, errorName: 'system.update.request_timeout' },
+  // A record about another release is a sign of life, but none of progress.
+  { phase: 'elsewhere', minutes: 3, errorName: 'system.update.request_timeout' },
+  { phase: 'expanding', minutes: 30, errorName: 'system.request.timeout' },
+])('an updater that falls silent at $phase has $minutes minutes, in which no sleep counts', async (given) => {
+  const { phase, minutes, errorName } = given
+  const { supervisor, stages, hand } = open()
+  supervisor.setChecked(UPDATE)
+  supervisor.startDownload()
+  if (phase) hand.progress = { release_digest: phase === 'elsewhere' ? 'other' : 'new', phase }
+  await vi.advanceTimersByTimeAsync((minutes - 1) * 60_000)
+  vi.setSystemTime(Date.now() + 8 * 60 * 60_000)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(hand.killed).toBe(0)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(hand.killed).toBe(1)
+  stages[0]!.fail(new Error('killed'))
+  await later()
+  expect(supervisor.snapshot()).toMatchObject({ update_phase: 'failed', error_name: errorName })
 })
 
 test.each([

@@ -1,12 +1,14 @@
 import { rmSync } from 'node:fs'
 import type { JsonRecord, ProductUpdatePhase, ProductUpdateStatus } from '../../contract/webui'
 import { isRecord, readJsonObject } from '../system/json-record'
-import { channelSilent, type ProductUpdateService, type UpdaterError } from './product-update'
+import { channelSilent, type ProductUpdateService, type UpdaterError, updaterSilent } from './product-update'
 
 type Snapshot = Omit<ProductUpdateStatus, 'available'>
 
 /** A download in which nothing moves for so long has ended. */
 const STALLED_MS = 3 * 60_000
+/** Checking and unpacking gigabytes on a slow disk says nothing for longer. */
+const STUCK_MS = 30 * 60_000
 
 const STAGE_PHASES = ['downloading', 'verifying', 'expanding'] as const
 
@@ -43,8 +45,11 @@ export function createProductUpdateSupervisor({
   let stagedDigest = ''
   let stage: ReturnType<ProductUpdateService['stageAsync']> | null = null
   let pollTimer: NodeJS.Timeout | undefined
-  let movedAt = 0
-  let stalled = false
+  /** What the updater wrote last, about whatever release. */
+  let lastWords = ''
+  /** Counted in looks, not by a clock: no time in which the computer slept is held against the updater. */
+  let quietLooks = 0
+  let silence: Error | null = null
 
   function snapshot(base: JsonRecord = {}): Snapshot {
     const updateAvailable = check?.update_available === true
@@ -78,20 +83,24 @@ export function createProductUpdateSupervisor({
   /** The last record also tells how far a download had come that has just ended. */
   function readLatestProgress(): boolean {
     const record = readProgress(progressFile)
+    const words = JSON.stringify(record)
+    if (words !== lastWords) quietLooks = 0
+    lastWords = words
     if (!record || (check?.release_digest && record.release_digest !== check.release_digest)) return false
-    if (JSON.stringify(record) !== JSON.stringify(progress)) movedAt = Date.now()
     progress = record
     return true
   }
 
   function poll() {
-    if (!readLatestProgress()) return
-    phase = STAGE_PHASES.find((name) => name === progress?.phase) ?? phase
-    if (phase === 'downloading' && !stalled && Date.now() - movedAt > STALLED_MS) {
-      stalled = true
-      stage?.process.kill()
+    quietLooks += 1
+    if (readLatestProgress()) {
+      phase = STAGE_PHASES.find((name) => name === progress?.phase) ?? phase
+      changed()
     }
-    changed()
+    const atWork = phase === 'verifying' || phase === 'expanding'
+    if (silence || quietLooks * pollIntervalMs < (atWork ? STUCK_MS : STALLED_MS)) return
+    silence = atWork ? updaterSilent() : channelSilent()
+    stage?.stop()
   }
 
   function endStage() {
@@ -114,7 +123,7 @@ export function createProductUpdateSupervisor({
   function failed(reason: Error) {
     readLatestProgress()
     phase = 'failed'
-    failure = stalled ? channelSilent() : reason
+    failure = silence ?? reason
   }
 
   return Object.freeze({
@@ -157,7 +166,9 @@ export function createProductUpdateSupervisor({
       progress = null
       stagedDigest = ''
       phase = 'downloading'
-      stalled = false
+      lastWords = ''
+      quietLooks = 0
+      silence = null
       try {
         stage = service.stageAsync({ expectedReleaseDigest: String(check.release_digest), progressFile })
       } catch (reason) {
@@ -187,7 +198,7 @@ export function createProductUpdateSupervisor({
 
     stop() {
       clearInterval(pollTimer)
-      stage?.process.kill()
+      stage?.stop()
     },
   })
 }

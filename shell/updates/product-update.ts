@@ -1,4 +1,3 @@
-import type { ChildProcess } from 'node:child_process'
 import { dirname } from 'node:path'
 import type { JsonRecord } from '../../contract/webui'
 import { asRecord, parseJson } from '../system/json-record'
@@ -66,7 +65,7 @@ const LIMITS_MS = { look: 60_000, change: 10 * 60_000 }
 // The page has the texts of these names in the operator's language.
 export const channelSilent = () =>
   Object.assign(new Error('The update channel does not answer.'), { errorName: 'system.update.request_timeout' })
-const updaterSilent = () =>
+export const updaterSilent = () =>
   Object.assign(new Error('The updater does not answer.'), {
     errorName: 'system.request.timeout',
     spawnErrno: 'ETIMEDOUT',
@@ -83,15 +82,16 @@ interface RunOptions {
  * Only this program changes the product store. The shell never waits for it in place: it also carries the output of the
  * backend, which would stand still, with the arms that it drives, while nobody reads.
  */
-export function startUpdater(
+export function runUpdater(
   { updaterBinary, trustFile, platform, storeRoot, shellContract }: Updater,
   [action, ...args]: [string, ...string[]],
   { channelUrl, signal, withoutContract = false }: RunOptions = {},
-): { process: ChildProcess; ended: Promise<EndedRun> } {
+): Promise<EndedRun> {
   const options = ['--trust-file', trustFile, '--platform', platform, '--install-root', dirname(storeRoot)]
   if (!withoutContract) options.push('--shell-contract', String(shellContract))
   if (channelUrl) options.push('--channel-url', channelUrl)
-  return runToEnd(updaterBinary, [...options, action, ...args], { signal })
+  // Whoever ends a run waits for no answer: the store is whole after a crash as well.
+  return runToEnd(updaterBinary, [...options, action, ...args], { signal, killSignal: 'SIGKILL' }).ended
 }
 
 /** Each operation is one run of the updater program. */
@@ -120,11 +120,11 @@ export function createProductUpdateService({
   ): Promise<JsonRecord> {
     const limit = AbortSignal.timeout(limitMs)
     const options = { ...channel, signal: signal ? AbortSignal.any([signal, limit]) : limit }
-    let ended = await startUpdater(updater, command, options).ended
+    let ended = await runUpdater(updater, command, options)
     const complaint = `${ended.stdout}\n${ended.stderr}`
     // An updater from before the shell contract still does everything else.
     if (ended.exitCode !== 0 && /unexpected argument\s+['"]?--shell-contract/i.test(complaint)) {
-      ended = await startUpdater(updater, command, { ...options, withoutContract: true }).ended
+      ended = await runUpdater(updater, command, { ...options, withoutContract: true })
     }
     if (ended.error && limit.aborted) throw channel.channelUrl ? channelSilent() : updaterSilent()
     if (ended.exitCode !== 0) throw new UpdaterError(command[0], ended)
@@ -143,22 +143,23 @@ export function createProductUpdateService({
     reconcile: () => run(['product-reconcile']),
     rollback: () => run(['product-rollback']),
 
-    /** Downloads, verifies and unpacks a release. The process can be ended; the completion tells what came of it. */
+    /** Downloads, verifies and unpacks a release. That can be stopped; the completion tells what came of it. */
     stageAsync({ expectedReleaseDigest = '', progressFile = '' }): {
-      process: ChildProcess
+      stop: () => void
       completion: Promise<JsonRecord>
     } {
       const expected = expectedReleaseDigest ? ['--expected-release-digest', expectedReleaseDigest] : []
       const progress = progressFile ? ['--progress-file', progressFile] : []
       const command = ['product-stage', ...expected, ...progress] as [string, ...string[]]
-      const { process, ended } = startUpdater(updater, command, { channelUrl: requireChannel() })
+      const end = new AbortController()
+      const ended = runUpdater(updater, command, { channelUrl: requireChannel(), signal: end.signal })
       const completion = ended.then((run) => {
         if (run.error) throw run.error
         const record = asRecord(parseJson(run.stdout))
         if (run.exitCode !== 0 || record.status !== 'ok') throw new UpdaterError('product-stage', run)
         return record
       })
-      return { process, completion }
+      return { stop: () => end.abort(), completion }
     },
   })
 }

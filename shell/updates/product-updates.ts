@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { JsonRecord, ProductUpdateStatus } from '../../contract/webui'
+import { resolveProductRelease } from '../installation/product-store'
 import type { StorageLayout } from '../installation/storage-layout'
 import type { UpdateRestart } from './desktop-update'
 import { writeProductActivationStartupMarker } from './product-activation-marker'
@@ -95,33 +96,55 @@ export function createProductUpdates(dependencies: Dependencies) {
     return getProductUpdateStatus()
   }
 
+  function activeRelease(): string | undefined {
+    try {
+      return resolveProductRelease({ storeRoot: layout().productStoreRoot })?.digest
+    } catch {
+      return undefined // The next start makes a damaged store whole.
+    }
+  }
+
   /** The change is made while no backend runs from the store. Without it the application stays, with its backend. */
-  async function restartInto<Result>(change: () => Promise<Result>): Promise<Result> {
-    if (restarting) throw new Error('The application is already restarting.')
-    restarting = true
+  async function restartInto(change: () => Promise<JsonRecord>): Promise<JsonRecord> {
+    const before = activeRelease()
     try {
       await restart.shutdownSidecar()
-      const result = await change()
-      restart.prepareForQuit()
-      restart.relaunch()
-      restart.quit()
+      const result = await change().catch((error: Error) => {
+        // The updater may have done its work and failed to say so. Then the page shown here is no longer the backend's.
+        if (activeRelease() === before) throw error
+        log(`Product Update went on without an answer: ${error.message}`)
+        return {}
+      })
+      restart.leave({ relaunch: true })
       return result
     } catch (error) {
-      restarting = false
       log(`Product Update restart failed: ${(error as Error).message}`)
       await restart.recoverBackend()
       throw error
     }
   }
 
-  async function activate(releaseDigest: string) {
-    const { active_release } = await service().activate(releaseDigest)
+  async function activate(releaseDigest: string): Promise<JsonRecord> {
+    const record = await service().activate(releaseDigest)
     try {
       const { stateRoot } = layout()
-      writeProductActivationStartupMarker({ stateRoot, releaseDigest: String(active_release || releaseDigest) })
+      writeProductActivationStartupMarker({ stateRoot, releaseDigest: String(record.active_release || releaseDigest) })
     } catch (error) {
       // The release is active already. Without its marker the next start only checks the store once more.
       log(`Product activation startup marker could not be written: ${(error as Error).message}`)
+    }
+    return record
+  }
+
+  /** A second press, of whichever button, must not disturb the first. */
+  async function alone(work: () => Promise<JsonRecord>): Promise<JsonRecord> {
+    if (restarting) throw new Error('The application is already restarting.')
+    restarting = true
+    try {
+      await restart.assertAllowed()
+      return await work()
+    } finally {
+      restarting = false
     }
   }
 
@@ -151,23 +174,20 @@ export function createProductUpdates(dependencies: Dependencies) {
 
     downloadProductUpdate,
 
-    async restartToApplyProductUpdate(): Promise<JsonRecord> {
-      restart.assertAllowed()
-      const releaseDigest = productUpdateSupervisor().markApplying()
-      try {
-        await restartInto(() => activate(releaseDigest))
-      } catch (error) {
-        productUpdateSupervisor().applyFailed()
-        throw error
-      }
-      return { status: 'ok', release_digest: releaseDigest, restarting: true }
-    },
+    restartToApplyProductUpdate: () =>
+      alone(async () => {
+        const releaseDigest = productUpdateSupervisor().markApplying()
+        try {
+          await restartInto(() => activate(releaseDigest))
+        } catch (error) {
+          productUpdateSupervisor().applyFailed()
+          throw error
+        }
+        return { status: 'ok', release_digest: releaseDigest, restarting: true }
+      }),
 
-    async rollbackProductUpdate(): Promise<JsonRecord> {
-      restart.assertAllowed()
-      const record = await restartInto(() => service().rollback())
-      return { ...record, restarting: true }
-    },
+    rollbackProductUpdate: () =>
+      alone(async () => ({ ...(await restartInto(() => service().rollback())), restarting: true })),
 
     async diagnoseProductRecovery(): Promise<JsonRecord> {
       const missing = productUpdateUnavailableStatus()?.missing ?? []

@@ -157,6 +157,6 @@ function identityOf(plan: unknown) {
   return { planId: str(firstPresent(record, 'plan_id', 'planId'), ''), digest: str(record.digest, '') }
 }
 
-function requireDone({ ok, error }: JsonObject, failureText: string) {
-  if (ok === false) throw new Error(str(error, failureText))
+function requireDone({ ok, error, error_name: errorName }: JsonObject, failureText: string) {
+  if (ok === false) throw Object.assign(new Error(str(error, failureText)), { errorName })
 }

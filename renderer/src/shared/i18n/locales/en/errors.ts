@@ -57,6 +57,8 @@ export const errors = {
   'errors.name.desktop.data_move.failed': 'The data folder could not be moved. Settings show where your data is.',
   'errors.name.desktop.data_move.running': 'The data folder is being moved. Wait until that is done, then try again.',
   'errors.name.desktop.storage.running': 'Storage is being cleaned up. Wait until that is done, then try again.',
+  'errors.name.desktop.training.running':
+    'A training is running on this computer and would be lost. Stop it or wait until it is done, then try again.',
   'errors.name.huggingface.session.network': 'Cannot reach Hugging Face. Check the network and try again.',
   'errors.name.huggingface.session.timeout': 'Hugging Face timed out. Try again later.',
   'errors.name.system.backend.port_conflict':

@@ -68,6 +68,8 @@ export const errors = {
   'errors.name.desktop.data_move.running':
     'Le dossier de données est en cours de déplacement. Attendez la fin, puis réessayez.',
   'errors.name.desktop.storage.running': 'Le stockage est en cours de nettoyage. Attendez la fin, puis réessayez.',
+  'errors.name.desktop.training.running':
+    'Un entraînement est en cours sur cet ordinateur et serait perdu. Arrêtez-le ou attendez sa fin, puis réessayez.',
   'errors.name.huggingface.session.network': 'Hugging Face est injoignable. Vérifiez le réseau et réessayez.',
   'errors.name.huggingface.session.timeout': 'Hugging Face ne répond pas. Réessayez plus tard.',
   'errors.name.system.backend.port_conflict':

@@ -65,6 +65,8 @@ export const errors = {
   'errors.name.desktop.data_move.failed': 'データフォルダーを移動できませんでした。データの場所は設定で確認できます。',
   'errors.name.desktop.data_move.running': 'データフォルダーを移動しています。終わってから、もう一度お試しください。',
   'errors.name.desktop.storage.running': 'ストレージを整理しています。終わってから、もう一度お試しください。',
+  'errors.name.desktop.training.running':
+    'このコンピューターで学習が進行中で、続けると学習が失われます。学習を中止するか完了を待ってから、もう一度お試しください。',
   'errors.name.huggingface.session.network':
     'Hugging Face に接続できません。ネットワークを確認してから、もう一度お試しください。',
   'errors.name.huggingface.session.timeout':

@@ -48,6 +48,7 @@ export const errors = {
   'errors.name.desktop.data_move.failed': '数据目录未能迁移。可在设置中查看数据所在位置。',
   'errors.name.desktop.data_move.running': '正在迁移数据目录。请等待完成后再试。',
   'errors.name.desktop.storage.running': '正在清理存储空间。请等待完成后再试。',
+  'errors.name.desktop.training.running': '本机上的训练仍在进行，继续将丢失该训练。请停止训练或等待其完成后再试。',
   'errors.name.huggingface.session.network': '无法连接 Hugging Face。请检查网络，然后重试。',
   'errors.name.huggingface.session.timeout': 'Hugging Face 响应超时，请稍后重试。',
   'errors.name.system.backend.port_conflict': '其他应用正在使用本地后端端口。请关闭该应用，然后重启本应用。',
