@@ -1,4 +1,4 @@
-import { readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { lstatSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -47,12 +47,13 @@ function olderStart(port) {
   // Everybody may write in this folder: a link that lies there already is not followed.
   writeFileSync(own, '', { flag: 'wx' })
   process.once('exit', () => rmSync(own, { force: true }))
-  const { uid, mtimeMs: since } = statSync(own)
+  const { uid, mtimeMs: since } = lstatSync(own)
   for (const name of readdirSync(folder).filter((file) => file.startsWith(prefix))) {
     const pid = Number(name.slice(prefix.length))
     if (pid === process.pid) continue
     const file = join(folder, name)
-    const other = statSync(file, { throwIfNoEntry: false })
+    // A stranger's link could lead to a file of this user's.
+    const other = lstatSync(file, { throwIfNoEntry: false })
     if (other?.uid !== uid) continue // It has just ended, or is a stranger's.
     const begun = other.mtimeMs
     if (!isWorkbench(pid)) rmSync(file, { force: true })

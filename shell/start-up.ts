@@ -166,12 +166,22 @@ export function createStartUp(application: Application) {
     void startBackendInBackground()
   }
 
+  async function isOnlyInstance(): Promise<boolean> {
+    try {
+      return await runtime.requestSingleInstance(() => void mainWindow.showAgain({ started }))
+    } catch (error) {
+      // Better two windows than none; the backend's port still tells two workbenches apart.
+      log(`single-instance: there can be no lock, going on without it: ${messageOf(error)}`)
+      return true
+    }
+  }
+
   return {
     /** Resolves once the page is shown; false when nothing could be shown at all. */
     async run(): Promise<boolean> {
       application.crashReports.initializeSentryMain()
       if (runtime.packaged) {
-        if (!(await runtime.requestSingleInstance(() => void mainWindow.showAgain({ started })))) {
+        if (!(await isOnlyInstance())) {
           log('single-instance: another instance is running, quitting')
           runtime.quit()
           return true

@@ -45,6 +45,8 @@ const LONGEST_TMPDIR = 60
 
 const START_TIMEOUT_MS = 30_000
 const END_GRACE_MS = 5_000
+/** Until a browser that has started itself anew is gone, since nobody holds its pipe. */
+const RESTART_MS = 1_000
 /** A browser whose shell was killed ends by itself after about two seconds. */
 const PROFILE_WAIT_MS = 4_000
 
@@ -224,7 +226,7 @@ function takeEarly(profile: string) {
   return launched
 }
 
-export async function startBrowser(start: BrowserStart): Promise<Browser> {
+export async function startBrowser(start: BrowserStart, { again = false } = {}): Promise<Browser> {
   const { executable, child, profile, exited, client, window, lastWords, firstPage } = await (takeEarly(
     start.profile,
   ) ?? launch(start))
@@ -252,7 +254,12 @@ export async function startBrowser(start: BrowserStart): Promise<Browser> {
     if (closed) throw new WindowClosed()
     let reason = (error as Error).message
     // Another workbench that started at the same moment was quicker to take the profile.
-    if (reason === BROWSER_ENDED && (await profileInUse(profile))) return await startBrowser(start)
+    if (reason === BROWSER_ENDED && (await profileInUse(profile))) return await startBrowser(start, { again })
+    if (reason === BROWSER_ENDED && !again) {
+      // On Windows the first start after an update of the browser's own starts it anew, and the pipe ends with the first.
+      await delay(RESTART_MS)
+      return await startBrowser(start, { again: true })
+    }
     if (reason === BROWSER_ENDED) {
       const words = lastWords()
       reason = words.find((line) => line.includes('FATAL')) || words.at(-1) || reason

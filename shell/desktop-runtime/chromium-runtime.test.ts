@@ -1,5 +1,5 @@
 import { type ChildProcess, execFile, execFileSync, spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -397,6 +397,20 @@ test('a window that was closed before the shell was there is told from a browser
   await manageWindow('-c', page.title)
   await vi.waitFor(() => expect(manageWindow('-l')).resolves.not.toContain(page.title), soon)
   await expect(startBrowser(start)).rejects.toThrow(WindowClosed)
+})
+
+test('a browser that ends at its first start, as after its own update, is started once more', async () => {
+  const program = join(folder, 'updated-browser')
+  const tried = join(folder, 'tried')
+  writeFileSync(program, `#!/bin/sh\ntest -e '${tried}' || exec touch '${tried}'\nexec '${findBrowser()}' "$@"\n`)
+  chmodSync(program, 0o755)
+  vi.stubEnv('WEBUI_BROWSER', program)
+  onTestFinished(() => void vi.stubEnv('WEBUI_BROWSER', undefined))
+  const start = { profile: join(folder, 'updated'), firstPage: writePage('').value, width: 1300, height: 900 }
+  const { end } = await startBrowser(start)
+  await end()
+  writeFileSync(program, '#!/bin/sh\necho no luck >&2')
+  await expect(startBrowser(start)).rejects.toThrow('no luck')
 })
 
 test('no key opens a window or a tool of the browser', async (context) => {

@@ -115,7 +115,7 @@ export function createChromiumRuntime({ applicationFolder }: ChromiumRuntimeOpti
     setFolders(chosen) {
       folders = chosen
     },
-    requestSingleInstance: (onSecondLaunch) =>
+    requestSingleInstance: async (onSecondLaunch) =>
       takeSingleInstance(lockAddress(platform, folders.userData, startEnvironment), onSecondLaunch),
 
     async openWindow(options) {

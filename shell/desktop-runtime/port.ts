@@ -11,7 +11,7 @@ export interface DesktopRuntime {
   /** Only before openWindow(). The session folder becomes the browser's profile. */
   setFolders(folders: { userData: string; session: string; logs: string }): void
 
-  /** False when another process holds the lock; that one has been told and runs onSecondLaunch. */
+  /** False when another process holds the lock; that one has been told and runs onSecondLaunch. Rejects without any lock. */
   requestSingleInstance(onSecondLaunch: (argv: string[]) => void): Promise<boolean>
 
   openWindow(options: WindowOptions): Promise<ShellWindow>

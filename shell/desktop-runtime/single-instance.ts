@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { chmodSync, existsSync, openSync, rmSync, statSync, unlinkSync } from 'node:fs'
+import { chmodSync, lstatSync, openSync, rmSync, statSync, unlinkSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { join } from 'node:path'
 
@@ -14,7 +14,9 @@ export function lockAddress(platform: NodeJS.Platform, userData: string, environ
   const name = `vantorel-${createHash('sha256').update(userData).digest('hex').slice(0, 20)}`
   if (platform === 'win32') return `\\\\.\\pipe\\${name}`
   const { XDG_RUNTIME_DIR: runtimeFolder } = environment
-  const folder = runtimeFolder && existsSync(runtimeFolder) ? runtimeFolder : userData
+  // After a change of user it may still name the folder of the one before.
+  const owner = runtimeFolder && statSync(runtimeFolder, { throwIfNoEntry: false })?.uid
+  const folder = runtimeFolder && owner === process.getuid?.() ? runtimeFolder : userData
   const address = join(folder, name)
   if (Buffer.byteLength(address) <= LONGEST_ADDRESS) return address
   // A Mac has a folder for temporary files for each user, with a short name.
@@ -69,7 +71,7 @@ const isPipe = (address: string) => address.startsWith('\\\\.\\pipe')
 
 /** Names this very socket file; a later one at the same place has another stamp. */
 function stampOf(address: string) {
-  const file = isPipe(address) ? undefined : statSync(address, { bigint: true, throwIfNoEntry: false })
+  const file = isPipe(address) ? undefined : lstatSync(address, { bigint: true, throwIfNoEntry: false })
   return file && `${file.ino} ${file.ctimeNs}`
 }
 

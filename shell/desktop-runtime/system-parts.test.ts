@@ -121,6 +121,8 @@ test.runIf(process.platform === 'linux').each([
   const [lock] = readdirSync(userData)
   expect(statSync(join(userData, lock!)).mode & 0o077).toBe(0)
   expect(lockAddress('linux', userData, { XDG_RUNTIME_DIR: folder })).toBe(join(folder, lock!))
+  vi.spyOn(process, 'getuid').mockReturnValueOnce(4711)
+  expect(lockAddress('linux', userData, { XDG_RUNTIME_DIR: folder })).not.toBe(join(folder, lock!))
 })
 
 test('a Mac with a long home folder has a lock whose address is not too long', () => {

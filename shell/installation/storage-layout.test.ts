@@ -119,7 +119,8 @@ describe('the storage manifest', () => {
     ensureStorageManifest(layout)
     const moved = [{ kind: 'zone-migration', zone: 'cache' }]
     writeFileSync(layout.manifestPath, `\uFEFF${JSON.stringify({ ...read(), zone_migrations: moved })}`)
-    ensureStorageManifest({ ...layout, cacheRoot: join(folder, 'cache') })
+    // With nothing else to change: the backend reads no such file.
+    ensureStorageManifest(layout)
     expect(read().zone_migrations).toEqual(moved)
   })
 

@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { isAbsolute, posix, win32 } from 'node:path'
 import type { JsonRecord } from '../../contract/webui'
@@ -189,7 +189,9 @@ export function ensureStorageManifest(
 
   const stored = readStoredManifest(path)
   const next = buildManifest(layout, stored, now)
-  if (JSON.stringify(next) === JSON.stringify(stored)) return { created: false, migrated: false, path }
+  const unchanged = JSON.stringify(next) === JSON.stringify(stored)
+  // No backend starts on a manifest behind the mark that an editor has put before it.
+  if (unchanged && !readFileSync(path, 'utf8').startsWith('\uFEFF')) return { created: false, migrated: false, path }
   atomicWriteJson(path, { ...next, updated_at: now })
   const created = Object.keys(stored).length === 0
   return { created, migrated: !created, path }

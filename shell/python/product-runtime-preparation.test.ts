@@ -64,6 +64,10 @@ test('a runtime is relocated once for each place, and again when the relocation 
   expect(await prepare()).toMatchObject({ runtimeRoot: slot, runtimePython: join(slot, 'bin/python') })
   await prepare()
   expect(relocations()).toBe(2)
+  const place = { runtime_digest: DIGEST, execution_root: slot, resolved_root: realpathSync(slot) }
+  expect(readFileSync(join(layout.stateRoot, `product-runtime-${DIGEST}.prepared.json`), 'utf8')).toBe(
+    `${JSON.stringify({ schema: 2, ...place })}\n`,
+  )
 
   const link = join(folder, 'link')
   symlinkSync(slot, link)

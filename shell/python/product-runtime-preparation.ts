@@ -5,7 +5,7 @@ import type { ProductRelease } from '../installation/product-store'
 import type { StorageLayout } from '../installation/storage-layout'
 import { asRecord, readJson } from '../system/json-record'
 import { tryAppendLog } from '../system/log-retention'
-import { atomicWriteJson } from '../system/replace-file'
+import { replaceFile } from '../system/replace-file'
 import { type PreparedRuntime, STANDARD_MANIFEST } from './prepared-runtime'
 import { resolveRuntimePython, runCondaUnpack } from './runtime-python'
 
@@ -87,7 +87,7 @@ export function isProductRuntimePrepared(place: RuntimePlace): boolean {
 
 export function markProductRuntimePrepared(place: RuntimePlace) {
   const marker = { schema: 2, runtime_digest: place.runtimeDigest, ...executionIdentity(place.runtimeRoot) }
-  atomicWriteJson(markerPath(place), marker)
+  replaceFile(markerPath(place), `${JSON.stringify(marker)}\n`)
 }
 
 /** Forgets the runtimes that the product store no longer keeps. */

@@ -1,6 +1,7 @@
 import { X509Certificate } from 'node:crypto'
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { replaceFile } from '../world/replace-file'
 
 const WEEK_MS = 7 * 24 * 3600 * 1000
 
@@ -27,8 +28,7 @@ export async function ownCertificate(folder: string): Promise<string> {
     ],
   })
   const pem = `${cert}\n${key}`
-  // One file for both, renamed into place: a crash never leaves a key without its certificate.
-  writeFileSync(`${file}.new`, pem, { mode: 0o600, flush: true })
-  renameSync(`${file}.new`, file)
+  // One file for both: a crash never leaves a key without its certificate.
+  replaceFile(file, pem, { mode: 0o600 })
   return pem
 }

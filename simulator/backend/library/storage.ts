@@ -5,13 +5,13 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
-  renameSync,
   statfsSync,
   statSync,
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { BackendError } from '../world/backend-error'
+import { replaceFile } from '../world/replace-file'
 import type { StoragePolicy } from '../world/world'
 
 type FileRecord = Record<string, unknown>
@@ -31,9 +31,7 @@ const readJson = (path: string): FileRecord => JSON.parse(readFileSync(path, 'ut
 
 function writeJson(path: string, record: unknown) {
   mkdirSync(dirname(path), { recursive: true })
-  // Renamed into place, so that whoever reads it meets a whole file.
-  writeFileSync(`${path}.new`, JSON.stringify(record, null, 2))
-  renameSync(`${path}.new`, path)
+  replaceFile(path, JSON.stringify(record, null, 2))
 }
 
 function entriesOf(folder: string): Dirent[] {

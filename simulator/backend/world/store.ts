@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
+import { replaceFile } from './replace-file'
 import { isKnownTask } from './tasks'
 import type { World } from './world'
 
@@ -9,7 +10,6 @@ import type { World } from './world'
  */
 export function openStore(folder: string, firstWorld: () => World, emptyWorld: () => World) {
   const file = join(folder, 'world.json')
-  const unfinished = `${file}.new`
 
   const lastAliveAt = existsSync(file) ? statSync(file).mtimeMs : null
   let saved = existsSync(file) ? readFileSync(file, 'utf8') : ''
@@ -25,9 +25,7 @@ export function openStore(folder: string, firstWorld: () => World, emptyWorld: (
 
   function save(text = JSON.stringify(world)) {
     if (text === saved) return
-    // Renamed into place, so a crash while writing leaves the old file whole.
-    writeFileSync(unfinished, text, { flush: true })
-    renameSync(unfinished, file)
+    replaceFile(file, text)
     saved = text
   }
   save()
