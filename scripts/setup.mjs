@@ -25,10 +25,10 @@ const DAY_MS = 24 * 60 * 60 * 1000
 
 /** Runs a program that may take minutes: says so meanwhile, and ends it when this command is ended. */
 function runPatiently(task, [command, ...args], { endingSignal, ...options }) {
-  const started = Date.now()
+  const started = performance.now()
   const child = spawn(command, args, { cwd: root, ...options })
   const reminder = setInterval(() => {
-    console.log(`Still ${task} after ${Math.round((Date.now() - started) / 1000)} s …`)
+    console.log(`Still ${task} after ${Math.round((performance.now() - started) / 1000)} s …`)
   }, REMINDER_MS)
   const end = () => child.kill(endingSignal)
   const leave = () => process.exit(130)
@@ -117,10 +117,10 @@ async function installDebianPackages(apt, task, packages) {
       stdio: ['ignore', 'ignore', 'pipe'],
       env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     })
-  const deadline = Date.now() + LOCK_WAIT_S * 1000
+  const deadline = performance.now() + LOCK_WAIT_S * 1000
   let { errors } = await run(['update', '-qq'])
   // While another program brings the lists up to date, this one is refused; only the installation itself can wait.
-  while (errors?.includes('Could not get lock') && Date.now() < deadline) {
+  while (errors?.includes('Could not get lock') && performance.now() < deadline) {
     await pause(2000)
     errors = (await run(['update', '-qq'])).errors
   }

@@ -66,10 +66,16 @@ export function createDataMigrator(context: Context) {
     }
   }
 
-  async function preflight(target: string): Promise<Accepted | Refused> {
-    // A move that lacks only its index holds back the deletion of the folder before it; the next move makes a new index.
-    if (readJournal(files.journalPath).value?.in_use) finalizeMigration(files)
-    return preflightMigration(target, { ...context, currentRoot: currentLocation().data_root })
+  const preflight = async (target: string): Promise<Accepted | Refused> =>
+    preflightMigration(target, { ...context, currentRoot: currentLocation().data_root })
+
+  /** A move that lacks only its index is over once the next one begins, which makes a new index. */
+  async function endEarlierMove(): Promise<Refused | null> {
+    if (!readJournal(files.journalPath).value?.in_use) return null
+    finalizeMigration(files)
+    // The records have room for only one folder that is still to be deleted.
+    const { status, error } = await context.cleaner.run()
+    return status === 'failed' ? { ok: false, code: 'old_root_delete_failed', detail: { error } } : null
   }
 
   async function restartOnOldRoot(
@@ -124,9 +130,9 @@ export function createDataMigrator(context: Context) {
   /** Null when the move is over, or why the index could not be rebuilt. */
   async function complete(journal: MoveJournal, report: Progress): Promise<{ error: string | null } | null> {
     report({ phase: 'rebuilding' })
-    const started = Date.now()
+    const started = performance.now()
     const rebuilt = await context.rebuildIndex()
-    log(`resource index rebuilt ok=${rebuilt.ok} ms=${Date.now() - started}`)
+    log(`resource index rebuilt ok=${rebuilt.ok} ms=${Math.round(performance.now() - started)}`)
     if (!rebuilt.ok) return { error: rebuilt.error || null }
     finalizeMigration(files)
     log(`move completed migration=${journal.migration_id} target=${journal.target_root}`)
@@ -185,6 +191,8 @@ export function createDataMigrator(context: Context) {
     const location = currentLocation()
     const checked = await preflight(target)
     if (!checked.ok) return checked
+    const refusal = await endEarlierMove()
+    if (refusal) return refusal
     const journal: MoveJournal = {
       schema: 1,
       migration_id: randomUUID(),

@@ -55,7 +55,7 @@ export function createDataMigratorProcess({ context, logsRoot, log }: Dependenci
     const logFile = createWriteStream(join(logsRoot(), 'data-migration.log'), { flags: 'a', mode: 0o600 })
     // Neither a copy nor its outcome may depend on a log.
     logFile.on('error', () => {})
-    const started = Date.now()
+    const started = performance.now()
     let last: JsonRecord = {}
     return new Promise((resolve, reject) => {
       const child = startProgram(backend.runtime.runtimePython, ['-m', MIGRATOR_MODULE, ...args], {
@@ -96,7 +96,8 @@ export function createDataMigratorProcess({ context, logsRoot, log }: Dependenci
         const exitCode = child.pid ? code : null
         const ok = exitCode === 0 && last.event !== 'failed'
         const failure = ok ? '' : ` error=${asRecord(last.error).code ?? '<none>'}`
-        log(`data migrator exited command=${name} code=${exitCode} ok=${ok} ms=${Date.now() - started}${failure}`)
+        const ms = Math.round(performance.now() - started)
+        log(`data migrator exited command=${name} code=${exitCode} ok=${ok} ms=${ms}${failure}`)
         resolve({ ok, exitCode, last })
       })
     })

@@ -250,6 +250,29 @@ test('what was made on the new folder stays when its index cannot be rebuilt, an
   expectWhole(last)
 })
 
+test.each([{ starts: false }, { starts: true }])(
+  'a move without its index ends when the next one begins, not when its target is chosen: $starts',
+  async ({ starts }) => {
+    const { folder, old, moved } = await interruptedAfterSwitch()
+    const next = await start(folder, { rebuild: noIndex })
+    await vi.waitFor(() => expect(next.data.isMoving()).toBe(false), 5000)
+    mkdirSync(join(folder, 'other'))
+    next.runtime.record.answers.folder.push(join(folder, 'other'))
+    const { target } = (await next.data.chooseDataMigrationTarget({})) as { target: string }
+    expect([existsSync(next.journal), existsSync(old)]).toEqual([true, true])
+
+    const last = await start(folder, { rebuild: starts ? noIndex : rebuilt })
+    if (starts) {
+      await vi.waitFor(() => expect(last.data.isMoving()).toBe(false), 5000)
+      last.runtime.record.answers.folder.push(join(folder, 'other'))
+      await last.data.chooseDataMigrationTarget({})
+      expect(await last.data.startDataMigration({ target })).toMatchObject({ code: 'rebuild_failed' })
+    }
+    await last.settled()
+    expect([last.root(), existsSync(old), existsSync(target)]).toEqual([moved, false, false])
+  },
+)
+
 test('where no backend starts any more, the operator can go back to the old folder, and the new one is kept', async () => {
   const { folder, old, moved } = await interruptedAfterSwitch()
   await start(folder, { dies: true })

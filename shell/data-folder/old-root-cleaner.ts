@@ -55,7 +55,7 @@ export function createOldRootCleaner(files: DataLocationFiles, log: (message: st
       return { status, cleared: plan.reason }
     }
     const { target } = plan
-    const started = Date.now()
+    const started = performance.now()
     status = 'deleting'
     log(`开始后台删除旧数据目录 path=${target}`)
     try {
@@ -63,7 +63,7 @@ export function createOldRootCleaner(files: DataLocationFiles, log: (message: st
       clearPendingCleanup(files)
       status = 'idle'
       error = null
-      log(`旧数据目录已删除 path=${target} 耗时=${Date.now() - started}ms`)
+      log(`旧数据目录已删除 path=${target} 耗时=${Math.round(performance.now() - started)}ms`)
       return { status, deleted: target }
     } catch (reason) {
       status = 'failed'

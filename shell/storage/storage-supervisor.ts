@@ -95,12 +95,12 @@ export function createStorageSupervisor(options: Options) {
 
   async function waitForRecord(planId: string, worker: ReturnType<typeof startWorker>) {
     const path = transactionPath(stateRoot, planId)
-    const deadline = Date.now() + RECORD_WAIT_MS
+    const deadline = performance.now() + RECORD_WAIT_MS
     while (!existsSync(path)) {
       if (worker.hasEnded()) {
         throw (await worker.exit) ?? new Error('storage worker exited without durable transaction state')
       }
-      if (Date.now() > deadline) throw new Error('storage worker did not publish durable transaction state')
+      if (performance.now() > deadline) throw new Error('storage worker did not publish durable transaction state')
       await pause(RECORD_LOOK_MS)
     }
     if (readRecord(path).transaction_id !== planId) throw new Error('storage transaction identity mismatch')
