@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { redact } from './redact'
+import { redact, redactRecord } from './redact'
 
 test.each([
   ['Authorization: Bearer eyJ.x.y next', 'Authorization: Bearer <redacted> next'],
@@ -29,15 +29,35 @@ test.each([
   ['private_key=abc credential: def', 'private_key=<redacted> credential: <redacted>'],
   ['Invalid user hf_abcdefghijkl (eyJhbG.eyJz-dWI.ab_c)', 'Invalid user <redacted> (<redacted>)'],
   ['Pairing code is AB23CD45EF67, waiting', 'Pairing code is <redacted>, waiting'],
+  [`[(b'Set-Cookie', b'sid=a; Path=/'), (b'Date', b'x')]`, `[(b'Set-Cookie', b'<redacted>'), (b'Date', b'x')]`],
+  [`("x-access-token", "abc"), ('n', 'x')`, `("x-access-token", "<redacted>"), ('n', 'x')`],
+  [`('Authorization', 'Bearer abc')`, `('Authorization', 'Bearer <redacted>')`],
+  [
+    `['Host', 'x', 'Cookie', 'a=b', 'X-Api-Key','c']`,
+    `['Host', 'x', 'Cookie', '<redacted>', 'X-Api-Key','<redacted>']`,
+  ],
+  [String.raw`"[(\"Proxy-Authorization\", \"Basic abc\")]"`, String.raw`"[(\"Proxy-Authorization\", \"<redacted>\")]"`],
+  [`Map(1) { 'x-access-token' => 'abc' }`, `Map(1) { 'x-access-token' => '<redacted>' }`],
+  [`{"error": "no token", "code": "x"}`, `{"error": "no token", "code": "x"}`],
   ['open file:///a/b@c and ann@host', 'open file:///a/b@c and ann@host'],
   ['tokenizer: llama, 5 tokens', 'tokenizer: llama, 5 tokens'],
 ])('%s', (text, expected) => {
   expect(redact(text)).toBe(expected)
 })
 
+test('a record keeps no header that lies in it as a pair', () => {
+  expect(redactRecord([['Set-Cookie', 'sid=a'], ['n', 'x'], 'X-Api-Key', 'b'])).toEqual([
+    ['Set-Cookie', '<redacted>'],
+    ['n', 'x'],
+    'X-Api-Key',
+    '<redacted>',
+  ])
+})
+
 // The shell reads along while an arm moves. One that looks back from every word takes a hundred times as long.
 test('a very long line does not hold the shell up', () => {
   const started = performance.now()
   redact('pairing secret token=" https:// '.repeat(20_000))
+  redact(`('token', "`.repeat(20_000))
   expect(performance.now() - started).toBeLessThan(2000)
 })

@@ -11,7 +11,7 @@ const BARE = String.raw`[^\s,;]+`
  * Some values, such as lists, take the rest of the line.
  */
 function secretAfter(word: string, { wholeLine = '[[({]', scheme = '(?!)' } = {}) {
-  const name = String.raw`(?<name>(?:${word})(?:\\*["'])?[ \t]*[:=][ \t]*(?:[bru]{1,2}(?=["']))?)`
+  const name = String.raw`(?<name>(?:${word})(?:\\*["'])?[ \t]*[:=]>?[ \t]*(?:[bru]{1,2}(?=["']))?)`
   return new RegExp(`${name}(?:${QUOTED}|(?:${wholeLine}).*|(?:(?<bearer>bearer[ \\t]+)|${scheme})?${BARE})`, 'gim')
 }
 
@@ -23,6 +23,11 @@ const SECRETS = [
   }),
   secretAfter('cookie', { wholeLine: '' }),
   secretAfter(`(?:${SECRET_WORDS})(?:(?<=passw(?:or)?d|secret)[\\w-]{0,40})?`),
+  // Headers as pairs or in a list: `(b'Set-Cookie', b'sid=x')`, `["x-access-token", "x"]`.
+  new RegExp(
+    String.raw`(?<name>[[(,][ \t]*[bru]{0,2}\\*["'][\w-]{0,40}(?:authorization|cookie|${SECRET_WORDS})[\w-]{0,40}\\*["'],[ \t]*[bru]{0,2})${QUOTED}`,
+    'gim',
+  ),
   // On a command line, as text or as a list.
   new RegExp(
     `(?<name>--[\\w-]{0,40}(?:${SECRET_WORDS})(?:\\\\*["'],[ \\t]*|[ \\t]+))(?!-)(?:${QUOTED}|${BARE})`,
@@ -52,11 +57,16 @@ export function redact(text: string): string {
 
 const SECRET_NAME = new RegExp(`authorization|cookie|${SECRET_WORDS}`, 'i')
 
+const isSecretName = (value: unknown) => typeof value === 'string' && /^[\w-]+$/.test(value) && SECRET_NAME.test(value)
+
 /** Redacts each value on its own, so that the record stays a record. */
 export function redactRecord(value: unknown, secret = false): unknown {
   if (typeof value === 'string') return secret && value ? REDACTED : redact(value)
   if (typeof value === 'number') return secret ? REDACTED : value
-  if (Array.isArray(value)) return value.map((entry) => redactRecord(entry, secret))
+  if (Array.isArray(value)) {
+    // What follows a name may be its value: headers are kept as pairs, or all in one list.
+    return value.map((entry, index) => redactRecord(entry, secret || isSecretName(value[index - 1])))
+  }
   if (typeof value !== 'object' || value === null) return value
   return Object.fromEntries(
     Object.entries(value).map(([name, entry]) => [redact(name), redactRecord(entry, secret || SECRET_NAME.test(name))]),
