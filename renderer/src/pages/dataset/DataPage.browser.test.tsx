@@ -2,7 +2,7 @@ import '../../styles/tokens.css'
 import '../../styles/base.css'
 import '../../styles/components.css'
 import { StrictMode } from 'react'
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { cleanup, render } from 'vitest-browser-react'
 import { setLanguage } from '../../shared/i18n'
@@ -214,6 +214,58 @@ describe('a dataset', () => {
     await button('Create deletion copy').click()
     await expect.element(heading('Set copy')).toBeVisible()
     expect(changes[1]).toEqual([copying, { episode_indices: [0, 2], dataset_name: 'Cleaned' }])
+  })
+
+  test('is filtered by the quality of its episodes, only where advanced options are shown', async () => {
+    const reading = 'GET /api/datasets/a/quality-analysis'
+    const copying = 'POST /api/datasets/a/filtered-copy'
+    const metrics = [4, 9, 10].map((duration_s, episode_index) => ({ episode_index, duration_s, change_percentile: 1 }))
+    answers[reading] = refusal(1, 'test', 'Unreadable')
+    const { requests, changes } = await open()
+    await openDataset('a')
+    await button('Task of 1').click()
+    await expect.element(page.getByText('Quality filter')).not.toBeInTheDocument()
+    window.webuiDebug!.showAdvancedSettings()
+    onTestFinished(() => void window.webuiDebug!.hideAdvancedSettings())
+    const panel = page.getByRole('region', { name: 'Quality filter' })
+    await expect.element(panel).toBeVisible()
+    expect(requests).not.toContain(reading)
+
+    await panel.getByRole('button').click()
+    await expect.element(panel.getByRole('alert')).toHaveTextContent('Unreadable')
+    answers[reading] = { metrics, suggestions: { high_change: [2] }, warnings: ['Short'] }
+    await button('Retry').click()
+    await expect.element(panel.getByText('Short')).toBeVisible()
+    await expect.element(panel.getByText('No episodes fall outside this range.')).toBeVisible()
+    await expect.element(button('Create filtered copy')).toBeDisabled()
+    await panel.getByLabelText('Min').fill('4.5')
+
+    // The task filter hides the episode.
+    const [short, changing] = ['Duration outside range', 'Highest action change'].map((name) =>
+      panel.getByRole('region', { name }),
+    )
+    await short!.getByRole('button').click()
+    await expect.element(heading('Replay preview Episode 1')).toBeVisible()
+    await changing!.getByRole('checkbox').click()
+    await short!.getByRole('checkbox').click()
+    await expect.element(heading('Replay preview Episode 1')).toBeVisible()
+    await expect.element(panel).toHaveTextContent('1 kept2 excluded')
+
+    await button('Create filtered copy').click()
+    const name = page.getByLabelText('New dataset name')
+    await expect.element(name).toHaveValue('Set a_filtered')
+    await name.fill('set B')
+    await expect.element(page.getByText('A dataset with this name already exists')).toBeVisible()
+    await expect.element(button('Confirm and create')).toBeDisabled()
+    // The copy is made, and its answer lost.
+    answers[copying] = () => {
+      have('a', 'b', 'copy')
+      return nobodyThere()
+    }
+    await name.fill('Set copy')
+    await button('Confirm and create').click()
+    await expect.element(heading('Set copy')).toBeVisible()
+    expect(changes).toEqual([[copying, { dataset_name: 'Set copy', exclude_episode_indices: [0, 2] }]])
   })
 
   test('without any task is given its first one', async () => {

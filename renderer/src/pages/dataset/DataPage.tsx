@@ -91,7 +91,7 @@ export function DataPage() {
 
   /** A new dataset opens as soon as the list has it, unless its operator has gone on to something else. */
   async function openCreated(dataset: JsonObject, message: string, isAwaited: boolean) {
-    showActionSuccess(message)
+    if (message) showActionSuccess(message)
     const id = datasetRecordId(dataset)
     await reloadSilently()
     if (id && isAwaited) setSelectedId((shown) => (shown === selectedId ? id : shown))

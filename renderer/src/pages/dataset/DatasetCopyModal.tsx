@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
 import { useT } from '../../shared/i18n'
 import { Button, DeliberateButton } from '../../shared/kit/Button'
-import { submitOnEnter } from '../../shared/kit/keyboard'
-import { ErrorNotice, ProductField } from '../../shared/kit/layout'
+import { ErrorNotice } from '../../shared/kit/layout'
 import { Modal } from '../../shared/kit/Modal'
+import { NewDatasetNameField } from './NewDatasetNameField'
 import type { DatasetCopy } from './useDatasetCopy'
 
 interface DatasetCopyModalProps {
@@ -11,10 +11,10 @@ interface DatasetCopyModalProps {
   title: string
   hint: string
   /** What the copy will be like. */
-  summary: readonly { label: string; value: string }[]
+  summary?: readonly { label: string; value: string }[]
   nameLabel: string
   /** That the source stays as it is. */
-  note: string
+  note?: string
   submitLabel: string
   busyLabel: string
   submitIcon: ReactNode
@@ -36,7 +36,7 @@ export function DatasetCopyModal({
   children,
 }: DatasetCopyModalProps) {
   const t = useT()
-  const { name, error, busy } = copy
+  const { name, nameError, error, busy } = copy
   if (name === null) return null
   return (
     <Modal
@@ -52,7 +52,7 @@ export function DatasetCopyModal({
             variant={submitTone}
             icon={submitIcon}
             busy={busy}
-            disabled={!name.trim()}
+            disabled={!name.trim() || Boolean(nameError)}
             onClick={copy.submit}
           >
             {busy ? busyLabel : submitLabel}
@@ -60,27 +60,27 @@ export function DatasetCopyModal({
         </>
       }
     >
-      <dl className="dataset-copy__summary">
-        {summary.map(({ label, value }) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      {summary && (
+        <dl className="dataset-copy__summary">
+          {summary.map(({ label, value }) => (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+        </dl>
+      )}
       {children}
-      <ProductField label={nameLabel}>
-        <input
-          type="text"
-          value={name}
-          disabled={busy}
-          data-autofocus
-          onChange={(event) => copy.rename(event.currentTarget.value)}
-          onKeyDown={(event) => submitOnEnter(event, copy.submit)}
-        />
-      </ProductField>
       <ErrorNotice error={error} />
-      <small>{note}</small>
+      <NewDatasetNameField
+        label={nameLabel}
+        name={name}
+        error={nameError}
+        busy={busy}
+        onChange={copy.rename}
+        onSubmit={copy.submit}
+      />
+      {note && <small>{note}</small>}
     </Modal>
   )
 }

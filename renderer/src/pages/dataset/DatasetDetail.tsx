@@ -20,6 +20,7 @@ import { DatasetCopyModal } from './DatasetCopyModal'
 import { DatasetEpisodeSection, type EpisodeView } from './DatasetEpisodeSection'
 import { DatasetIntegrityModal } from './DatasetIntegrityModal'
 import { DatasetIntegrityStrip } from './DatasetIntegrityStrip'
+import { DatasetQualityFilter } from './DatasetQualityFilter'
 import { showActionSuccess, useDataAction } from './dataActionFeedback'
 import {
   buildEpisodeList,
@@ -35,6 +36,7 @@ import { useDatasetBatchDeleteWorkspace } from './useDatasetBatchDeleteWorkspace
 import { useDatasetCopy } from './useDatasetCopy'
 import { useDatasetDetail } from './useDatasetDetail'
 import { useDatasetIntegrityCheck } from './useDatasetIntegrityCheck'
+import { useDatasetQualityFilter } from './useDatasetQualityFilter'
 import type { DatasetReplayWorkspace } from './useDatasetReplayWorkspace'
 
 interface DatasetDetailProps {
@@ -131,12 +133,35 @@ export function DatasetDetail(props: DatasetDetailProps) {
     onCreatedCopy: (copy, isAwaited) => onOpenCreated(copy, t('data.batchDelete.success'), isAwaited),
   })
 
+  const quality = useDatasetQualityFilter({
+    datasetId,
+    datasetName: name,
+    episodes,
+    datasets,
+    // One that opens by itself says enough.
+    onCreatedCopy: (copy, isAwaited) =>
+      onOpenCreated(copy, isAwaited && datasetRecordId(copy) ? '' : t('data.batchDelete.success'), isAwaited),
+  })
+
   const episode = shownEpisode(replay.record, datasetId, episodes, list.listed, selectedEpisodeKey)
 
   function changeFilter(next: EpisodeFilter) {
     setFilter(next)
     // The first of the list comes into view.
     setSelectedEpisodeKey('')
+  }
+
+  /** Also one that a filter hides. */
+  function selectCandidate(index: number) {
+    const candidate = episodes.find((one) => one.has_backend_index && one.episode_index === index)
+    if (!candidate) return
+    if (!list.listed.includes(candidate)) {
+      setFilter('all')
+      setTaskFilter('')
+    }
+    setSelectedEpisodeKey(candidate.row_key)
+    // The film, or what stands in its place, can lie below the window's edge.
+    document.querySelector('.playback > :nth-child(2)')?.scrollIntoView({ block: 'nearest' })
   }
 
   async function renameEpisodeTask(task: string, newName: string) {
@@ -246,6 +271,15 @@ export function DatasetDetail(props: DatasetDetailProps) {
             canReplay={replay.canStart && episode?.has_backend_index === true}
             replaying={replay.running !== null}
             batch={batch}
+            qualitySlot={
+              advanced && (
+                <DatasetQualityFilter
+                  filter={quality}
+                  selectedEpisodeIndex={episode?.has_backend_index ? episode.episode_index : null}
+                  onSelectEpisode={selectCandidate}
+                />
+              )
+            }
             onFilterChange={changeFilter}
             onTaskFilterChange={setTaskFilter}
             onTaskRename={renameEpisodeTask}

@@ -38,6 +38,7 @@ interface DatasetEpisodeSectionProps {
   canReplay: boolean
   replaying: boolean
   batch: ReturnType<typeof useDatasetBatchDeleteWorkspace>
+  qualitySlot: ReactNode
   onFilterChange: (filter: EpisodeFilter) => void
   onTaskFilterChange: (task: string) => void
   onTaskRename: (task: string, name: string) => Promise<InlineEditSaveResult>
@@ -96,6 +97,7 @@ export function DatasetEpisodeSection(props: DatasetEpisodeSectionProps) {
           onRename={props.onTaskRename}
         />
       )}
+      {props.qualitySlot}
       <div className="episodes__panes">
         <div className="episodes__pane">
           <div className="episodes__choices">

@@ -1,15 +1,12 @@
 import { Check, Combine } from 'lucide-react'
-import { useId } from 'react'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
-import { submitOnEnter } from '../../shared/kit/keyboard'
-import { ProductField } from '../../shared/kit/layout'
 import { Modal } from '../../shared/kit/Modal'
+import { NewDatasetNameField } from './NewDatasetNameField'
 import type { useDatasetMergeWorkspace } from './useDatasetMergeWorkspace'
 
 export function DatasetMergeModal({ merge }: { merge: ReturnType<typeof useDatasetMergeWorkspace> }) {
   const t = useT()
-  const errorId = useId()
   const { items, selected, selectable, totals, name, nameError, busy, canSubmit } = merge
   const missing = 2 - selected.length
   return (
@@ -38,24 +35,15 @@ export function DatasetMergeModal({ merge }: { merge: ReturnType<typeof useDatas
         </>
       }
     >
-      <div>
-        <ProductField label={t('data.merge.name')}>
-          <input
-            type="text"
-            value={name}
-            placeholder={t('data.merge.namePlaceholder')}
-            disabled={busy}
-            data-autofocus
-            aria-invalid={nameError !== ''}
-            aria-describedby={errorId}
-            onChange={(event) => merge.rename(event.currentTarget.value)}
-            onKeyDown={(event) => submitOnEnter(event, merge.submit)}
-          />
-        </ProductField>
-        <p id={errorId} className="field-error" role="alert">
-          {nameError}
-        </p>
-      </div>
+      <NewDatasetNameField
+        label={t('data.merge.name')}
+        name={name}
+        placeholder={t('data.merge.namePlaceholder')}
+        error={nameError}
+        busy={busy}
+        onChange={merge.rename}
+        onSubmit={merge.submit}
+      />
       <fieldset className="merge-dialog__sources">
         <legend>
           <strong>{t('data.merge.sources')}</strong>

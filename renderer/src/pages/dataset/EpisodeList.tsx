@@ -30,8 +30,19 @@ export function EpisodeList(props: EpisodeListProps) {
     toggleMark: (index: number) => latest.current.onToggleMark(index),
     toggleReview: (index: number) => latest.current.onToggleReview(index),
   }))
+  const list = useRef<HTMLOListElement>(null)
+  // One chosen elsewhere on the screen comes into sight. Only the list moves, never the page.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another selection is the reason to run again.
+  useEffect(() => {
+    const chosen = list.current?.querySelector('[data-selected="true"]')?.getBoundingClientRect()
+    if (!chosen) return
+    const { top, bottom } = list.current!.getBoundingClientRect()
+    if (chosen.bottom < top || chosen.top > Math.min(bottom, window.innerHeight)) {
+      list.current!.scrollTop += chosen.top - top
+    }
+  }, [selectedKey])
   return (
-    <ol className="episode-list" data-mode={mode}>
+    <ol ref={list} className="episode-list" data-mode={mode}>
       {rows.map((row) => (
         <EpisodeItem
           key={row.key}

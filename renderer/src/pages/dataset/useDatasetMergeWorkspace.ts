@@ -3,18 +3,17 @@ import { api, type JsonObject } from '../../shared/api'
 import { datasetRecordId } from '../../shared/dataset'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
-import { inlineNameConflictMessage } from '../../shared/nameEdit'
 import { asRecord } from '../../shared/records/record'
 import {
   type DatasetTaskBreakdown,
   datasetMergeModalItems,
   datasetMergePreviewTotals,
-  datasetNameIsTaken,
   datasetTaskBreakdownOf,
   uniqueDatasetName,
 } from './dataViewModel'
 import { makeDataset } from './makeDataset'
 import { useIsAwaited } from './useIsAwaited'
+import { useNameConflict } from './useNameConflict'
 
 interface DatasetMergeOptions {
   action: AsyncAction
@@ -28,8 +27,7 @@ export function useDatasetMergeWorkspace({ action, datasets, onCreated }: Datase
   const [open, setOpen] = useState(false)
   const [selectedIds, setSelectedIds] = useState<readonly string[]>([])
   const [name, setName] = useState('')
-  /** The backend's word on a name that looked free. */
-  const [refusedName, setRefusedName] = useState<string | null>(null)
+  const conflict = useNameConflict(datasets)
   const [breakdowns, setBreakdowns] = useState<Readonly<Record<string, DatasetTaskBreakdown[] | null>>>({})
   const asked = useRef(new Set<string>())
   const isAwaited = useIsAwaited()
@@ -37,11 +35,7 @@ export function useDatasetMergeWorkspace({ action, datasets, onCreated }: Datase
   const items = datasetMergeModalItems(datasets, t)
   const selectable = items.filter(({ disabledReason }) => !disabledReason)
   const selected = selectable.filter(({ id }) => selectedIds.includes(id))
-  const nameError = !name.trim()
-    ? t('data.merge.nameRequired')
-    : datasetNameIsTaken(name, datasets) || name.trim() === refusedName
-      ? t('data.error.datasetDuplicate')
-      : ''
+  const nameError = name.trim() ? conflict.messageFor(name) : t('data.merge.nameRequired')
   const canSubmit = !action.busy && selected.length >= 2 && !nameError
 
   /** Each dataset is read once; of one that can't be read, the list knows the tasks. */
@@ -64,8 +58,7 @@ export function useDatasetMergeWorkspace({ action, datasets, onCreated }: Datase
       try {
         merged = await makeDataset(dataset_name, () => api.mergeDatasets({ source_dataset_ids, dataset_name }))
       } catch (error) {
-        if (!isAwaited.current || !inlineNameConflictMessage(error, dataset_name)) throw error
-        setRefusedName(dataset_name)
+        if (!isAwaited.current || !conflict.takes(error, dataset_name)) throw error
       }
     })
     if (!merged) return
@@ -78,7 +71,7 @@ export function useDatasetMergeWorkspace({ action, datasets, onCreated }: Datase
     isOpen: open,
     open() {
       setSelectedIds([])
-      setRefusedName(null)
+      conflict.forget()
       setName(uniqueDatasetName(t('collection.form.datasetNameDefault'), datasets))
       setOpen(true)
     },

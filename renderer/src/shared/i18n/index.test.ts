@@ -65,6 +65,16 @@ test.each([
   expect(translateForLanguage('fr', 'settings.billing.usageDuration.minutes', { count })).toMatch(text)
 })
 
+test.each([
+  ['1st', 1],
+  ['12th', 12],
+  ['22nd', 22],
+  ['93rd', 93],
+  ['100th', 100],
+])('English counts up to the %s', (ordinal, value) => {
+  expect(translateForLanguage('en', 'data.qualityFilter.percentile', { value })).toBe(`${ordinal} percentile`)
+})
+
 test('a name that is filled in keeps its own words after a 1', () => {
   const values = { dataset: 'Tray 1 tasks', steps: 1 }
   expect(translateForLanguage('en', 'model.history.titleWithSteps', values)).toBe('Tray 1 tasks (1 step)')

@@ -66,7 +66,7 @@ function find(language: Language, key: string, values?: TranslationValues): stri
   const texts = DICTS[language]
   const text = Object.hasOwn(texts, key) ? texts[key] : undefined
   if (text === undefined || !values) return text
-  const counted = singularAfterOne(language, text, values)
+  const counted = withOrdinalEndings(singularAfterOne(language, text, values), values)
   return counted.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
     Object.hasOwn(values, name) ? String(values[name] ?? placeholder) : placeholder,
   )
@@ -86,6 +86,16 @@ function singularAfterOne(language: Language, text: string, values: TranslationV
     String(values[name]) === '1' ? `{${name}}${between}${plural.slice(0, -1)}` : all,
   )
 }
+
+const ORDINALS = new Intl.PluralRules('en', { type: 'ordinal' })
+const ORDINAL_ENDINGS: Partial<Record<Intl.LDMLPluralRule, string>> = { one: 'st', two: 'nd', few: 'rd' }
+
+/** Nor is "21th". */
+const withOrdinalEndings = (text: string, values: TranslationValues) =>
+  text.replace(/(\{(\w+)\})th\b/g, (all, number: string, name: string) => {
+    const ending = ORDINAL_ENDINGS[ORDINALS.select(Number(values[name]))]
+    return ending ? number + ending : all
+  })
 
 /** Until the backend has told the language, the page speaks as it did the last time. */
 function beginAsLastTime() {
