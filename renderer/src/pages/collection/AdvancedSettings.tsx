@@ -78,8 +78,8 @@ interface EncoderSettingsProps {
 
 const CODECS = [
   ['auto', 'collection.encoder.vcodec.auto'],
-  ['h264', 'collection.encoder.vcodec.softwareH264'],
   ['h264_videotoolbox', 'collection.encoder.vcodec.hardwareH264'],
+  ['h264', 'collection.encoder.vcodec.softwareH264'],
   ['hevc', 'collection.encoder.vcodec.hevc'],
 ] as const
 

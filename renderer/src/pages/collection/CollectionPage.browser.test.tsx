@@ -1,5 +1,5 @@
 import { StrictMode } from 'react'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
@@ -19,6 +19,7 @@ const HELD = { ...RECORDING, status: 'damped_hold', phase: 'damped_hold' }
 
 const STOP = 'POST /api/recordings/r1/stop'
 const ADVANCE = 'POST /api/recordings/r1/advance-current-phase'
+const RERECORD = 'POST /api/recordings/r1/rerecord-current-episode'
 const RELEASE = 'POST /api/recordings/r1/confirm-release'
 
 const NOT_RELEASED = 'The backend did not confirm a safe robot release. Keep the area safe and try again.'
@@ -214,6 +215,100 @@ test('a "next" that comes just when the phase has ended by itself does not end t
   await new Promise((resolve) => setTimeout(resolve, 700))
   await userEvent.keyboard('{ArrowRight}')
   expect(sent(ADVANCE)).toBe(1)
+})
+
+test('a "re-record" that comes just when the episode has ended by itself counts, but not once the next has begun', async () => {
+  listed = [RECORDING]
+  answers[RERECORD] = () => {
+    listed = [{ ...RECORDING, phase: 'rest', phase_revision: 2 }]
+    return listed[0]!
+  }
+  const { sent } = await open()
+  await expect.element(state('Recording')).toBeVisible()
+  tell({ ...RECORDING, phase: 'rest', phase_revision: 1 })
+  await expect.element(state('Resting')).toBeVisible()
+  await userEvent.keyboard('{ArrowLeft}')
+  expect(sent(RERECORD)).toBe(1)
+  await expect.element(button('Re-record')).toBeEnabled()
+
+  listed = [{ ...RECORDING, phase_revision: 3, current_episode: 2 }]
+  tell(listed[0]!)
+  await expect.element(state('Recording')).toBeVisible()
+  await userEvent.keyboard('{ArrowLeft}')
+  await expect.element(page.getByText('Too late to re-record')).toBeVisible()
+  expect(sent(RERECORD)).toBe(1)
+})
+
+describe('a phase change that takes its time', () => {
+  const CLOCK = 1_000_000
+  const at = (second: number, more: object) => ({ ...RECORDING, server_now_ms: CLOCK + 1000 * second, ...more })
+  const episode = at(1, { phase_ends_at_ms: CLOCK + 60_000 })
+
+  test('lets no other be sent until it is seen, and the next one as soon as it is', async () => {
+    listed = [episode]
+    answers[ADVANCE] = later().answer
+    const { sent } = await open()
+    await button('Next episode').click()
+    // Longer than an ordinary answer may take.
+    await new Promise((resolve) => setTimeout(resolve, 3500))
+    await expect.element(button('Next episode')).toHaveAttribute('aria-busy', 'true')
+    await expect.element(button('Re-record')).toBeDisabled()
+    await expect.element(page.getByText('Phase change sent')).toBeVisible()
+    await userEvent.keyboard('{ArrowRight}{ArrowLeft}')
+    expect(sent(ADVANCE) + sent(RERECORD)).toBe(1)
+
+    listed = [at(5, { phase: 'rest', phase_revision: 1, phase_ends_at_ms: CLOCK + 65_000 })]
+    await expect.element(state('Resting')).toBeVisible()
+    await userEvent.keyboard('{ArrowRight}')
+    expect(sent(ADVANCE)).toBe(2)
+  })
+
+  test('is waited for beyond a phase that ends by itself, and tells what it has hit', async () => {
+    listed = [{ ...episode, phase: 'rest', phase_ends_at_ms: CLOCK + 2000 }]
+    const answer = later()
+    answers[RERECORD] = answer.answer
+    await open()
+    await button('Re-record').click()
+    const next = { phase_revision: 1, current_episode: 2, phase_ends_at_ms: CLOCK + 62_000 }
+    listed = [at(3, next)]
+    await expect.element(state('Recording')).toBeVisible()
+    await expect.element(button('Re-record')).toHaveAttribute('aria-busy', 'true')
+    listed = [at(8, { ...next, phase: 'rerecord', phase_revision: 2 })]
+    answer.give(listed[0])
+    await expect.element(page.getByText('Too late to re-record')).toBeVisible()
+    await expect.element(button('Next episode')).toBeEnabled()
+  })
+
+  test('holds up neither the stop nor the next recording, and says nothing there', async () => {
+    listed = [episode]
+    const answer = later()
+    answers[ADVANCE] = answer.answer
+    answers[STOP] = () => {
+      listed = [{ ...episode, status: 'stopped', phase: 'stopped' }]
+      return listed[0]!
+    }
+    await open()
+    await button('Next episode').click()
+    await userEvent.keyboard('{Escape}')
+    await expect.element(button('Start recording')).toBeVisible()
+    listed = [{ ...episode, recording_id: 'r2' }, ...listed]
+    await expect.element(button('Next episode')).toBeEnabled()
+    answer.give(refusal(1, 'test', 'No such phase')())
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    await expect.element(page.getByText('No such phase')).not.toBeInTheDocument()
+    await expect.element(page.getByText('Phase change sent')).not.toBeInTheDocument()
+  })
+})
+
+test('answers that take long leave the countdown where it is', async () => {
+  const recording = { ...RECORDING, phase_ends_at_ms: 61_000, server_now_ms: 1000 }
+  answers['GET /api/recordings'] = () => new Promise((resolve) => setTimeout(() => resolve([recording]), 1500))
+  await open()
+  await expect.element(state('Recording'), soon).toBeVisible()
+  for (let look = 0; look < 40; look++) {
+    expect(page.getByText('1040').elements()).toHaveLength(0)
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
 })
 
 test('keys that belong to the browser or to a dialog command nothing, and after the dialog Escape stops', async () => {

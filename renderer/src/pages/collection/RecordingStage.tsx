@@ -7,10 +7,10 @@ import { Button, onFirstClick } from '../../shared/kit/Button'
 import { ErrorNotice } from '../../shared/kit/layout'
 import { buildActiveCollectionRecordingView } from './activeRecordingViewModel'
 import { leaveFocus } from './useRecordingKeys'
-import type { RecordingWork } from './useRecordingWork'
+import { CONTROLS, type RecordingWork } from './useRecordingWork'
 
 const TICK_MS = 200
-/** How old the last word of the backend may be before what is shown no longer counts as the present. */
+/** Without an answer, what is shown counts as the present for so long. */
 const PRESENT_MS = 2500
 
 interface RecordingStageProps {
@@ -25,7 +25,9 @@ export function RecordingStage({ work, preview }: RecordingStageProps) {
   const { state, held, stopping, command, controlling, stop, control } = work
   const view = buildActiveCollectionRecordingView(state.active ?? {}, now + work.clockAhead(), t)
   const { quality } = view
-  const unobserved = now - state.asOf > PRESENT_MS
+  // Answers that only take their time are no reason.
+  const failure = now - state.asOf > PRESENT_MS ? state.failure : null
+  const unobserved = failure !== null
   const controls = [
     {
       name: 'advance',
@@ -45,6 +47,7 @@ export function RecordingStage({ work, preview }: RecordingStageProps) {
     },
   ] as const
   const offered = controls.filter((candidate) => candidate.offered)
+  const sent = controlling ? t(CONTROLS[controlling].sentKey) : command.message
 
   return (
     <section className="recording" data-stage={view.stage} data-near-end={view.nearEnd} data-unobserved={unobserved}>
@@ -54,18 +57,7 @@ export function RecordingStage({ work, preview }: RecordingStageProps) {
           {view.statusLabel}
         </strong>
       </div>
-      {unobserved && (
-        <ErrorNotice
-          error={
-            state.failure ?? {
-              code: 1040,
-              message: t('errors.code.1040'),
-              debugMessage: '',
-              errorName: 'system.backend.request_timeout',
-            }
-          }
-        />
-      )}
+      {failure && <ErrorNotice error={failure} />}
 
       {/* Not as a toast, which would cover the state. */}
       {!held && command.errorNotice && <ErrorNotice error={command.errorNotice} />}
@@ -98,7 +90,8 @@ export function RecordingStage({ work, preview }: RecordingStageProps) {
                   key={name}
                   variant="secondary"
                   icon={icon}
-                  disabled={controlling}
+                  busy={controlling === name}
+                  disabled={controlling !== null}
                   onMouseDown={leaveFocus}
                   // The second press of a double click would end the next phase as soon as it has begun.
                   onClick={onFirstClick(() => control(name))}
@@ -123,8 +116,8 @@ export function RecordingStage({ work, preview }: RecordingStageProps) {
                   {t('collection.stage.keyhint.finish')}
                 </li>
               </ul>
-              <p key={command.message} className="recording__sent" role="status">
-                {command.message}
+              <p key={sent} className="recording__sent" data-busy={controlling !== null} role="status">
+                {sent}
               </p>
             </div>
           )}

@@ -54,6 +54,10 @@ test.each([
   expect(shown({ phase: 'record', ...times })).toMatchObject({ remaining, nearEnd })
 })
 
+test('an episode begins with its own length, however late the clock is', () => {
+  expect(shown({ phase: 'record', server_now_ms: NOW + 180, phase_ends_at_ms: NOW + 12_150 }).remaining).toBe('12s')
+})
+
 test('measures are rounded, and a dash stands for what nobody has measured', () => {
   const recording_quality = { level: ' Orange', actual_fps: 29.97, drop_ratio: 0.125, last_frame_age_ms: 42.5 }
   expect(shown({ recording_quality, frame_count: '', total_episodes: 10 })).toMatchObject({

@@ -27,14 +27,31 @@ function currentStage(recording: JsonObject): string {
   return collectionRecordingStatus(recording) === 'stopping' ? 'stopping' : collectionRecordingPhase(recording)
 }
 
-/**
- * Whether one "next" has led two phases on: it came just when the phase ended by itself, or the browser sent it again
- * because its connection broke.
- */
-export function collectionPhaseWasSkipped(before: JsonObject | null, after: JsonObject | null): boolean {
-  if (!before || !after || !collectionRecordingCanRerecord(before)) return false
-  return currentStage(before) === currentStage(after) && episodeNumber(before) !== episodeNumber(after)
+/** Whether the phase ended before its time, as only a command makes it. Null when the backend tells no times. */
+export function collectionPhaseWasCut(before: JsonObject, after: JsonObject | null): boolean | null {
+  const end = phaseEnd(before)
+  const now = after && backendTime(after)
+  return end && now ? now < end : null
 }
+
+export type RecordingControl = 'advance' | 'rerecord'
+
+/**
+ * What to say when a control has hit another phase than the one for which it was sent: that had just ended by itself, the
+ * recorder took its time, or the browser sent it again because its connection broke.
+ */
+export function collectionControlAstray(name: RecordingControl, before: JsonObject, after: JsonObject | null) {
+  if (!after || episodeNumber(before) === episodeNumber(after)) return null
+  if (name === 'rerecord') return collectionPhaseWasCut(before, after) === false ? 'collection.control.missed' : null
+  // An episode has begun before all was put back, or was saved with nothing in it.
+  const isSkipped = collectionRecordingCanRerecord(before) && currentStage(before) === currentStage(after)
+  return isSkipped ? 'collection.control.skipped' : null
+}
+
+const phaseEnd = (recording: JsonObject) => firstOptionalNumber(recording, 'phase_ends_at_ms', 'phaseEndsAtMs')
+
+/** The backend's time when it wrote the record. */
+export const backendTime = (recording: JsonObject) => firstOptionalNumber(recording, 'server_now_ms', 'serverNowMs')
 
 const episodeNumber = (recording: JsonObject) => firstOptionalNumber(recording, 'current_episode', 'currentEpisode')
 
@@ -117,8 +134,9 @@ function collectionRecordingQuality(level: unknown) {
 /** Seconds, or null in a phase without an end that is known. `now` is the backend's time. */
 function recordingPhaseRemainingSeconds(recording: JsonObject, now: number): number | null {
   if (!['record', 'rest'].includes(currentStage(recording))) return null
-  const end = firstOptionalNumber(recording, 'phase_ends_at_ms', 'phaseEndsAtMs')
-  if (end !== null && end > 0) return Math.max(0, (end - now) / 1000)
+  const end = phaseEnd(recording)
+  // The record can be newer than the last tick of the clock, and the clock be late by the way from the backend.
+  if (end !== null && end > 0) return Math.max(0, (end - Math.max(now, backendTime(recording) ?? 0)) / 1000)
   return firstOptionalNumber(
     recording,
     ...['phase_remaining_s', 'phaseRemainingS', 'remaining_s', 'remainingS', 'remaining_seconds'],

@@ -2,8 +2,7 @@ import { createLiveRecords } from '../../shared/arms/liveRecords'
 import { isActiveRecording, loadRecordings } from '../../shared/arms/recording'
 import { collectionMergeLiveRecording, collectionPhaseRevision, collectionRecordingId } from '../../shared/collection'
 import { READING_MS } from '../../shared/kit/Button'
-import { collectionRecordingCanRerecord } from './activeRecordingViewModel'
-import { firstOptionalNumber } from './collectionRecords'
+import { backendTime, collectionRecordingCanRerecord } from './activeRecordingViewModel'
 
 export type RecordingNews = ReturnType<typeof createRecordingNews>
 
@@ -22,8 +21,8 @@ export function createRecordingNews() {
   records.subscribe(() => {
     const { active } = records.state()
     const id = collectionRecordingId(active)
-    const backendTime = active && firstOptionalNumber(active, 'server_now_ms', 'serverNowMs')
-    const ahead = backendTime === null ? null : backendTime - performance.now()
+    const time = active && backendTime(active)
+    const ahead = time === null ? null : time - performance.now()
     if (id !== clock.id) clock = { id, ahead: ahead ?? performance.timeOrigin }
     // Time spent on the way makes the backend's clock seem late, so the word that came fastest is the best.
     else if (ahead !== null && ahead > clock.ahead) clock = { id, ahead }

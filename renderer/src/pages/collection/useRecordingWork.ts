@@ -2,8 +2,11 @@ import { useEffect, useRef, useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { rememberGoneWork } from '../../shared/arms/goneWork'
+import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
+import { collectionRecordingStatus } from '../../shared/arms/recording'
 import { useLiveWork } from '../../shared/arms/useLiveWork'
 import {
+  type CollectionControlPending,
   collectionControlPendingActive,
   collectionControlPendingFromRecording,
   collectionDatasetName,
@@ -16,22 +19,25 @@ import { type AsyncAction, useAsyncAction } from '../../shared/hooks/useAsyncAct
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { parseJson } from '../../shared/records/record'
-import { collectionPhaseWasSkipped } from './activeRecordingViewModel'
+import {
+  collectionControlAstray,
+  collectionPhaseWasCut,
+  collectionRecordingPhase,
+  type RecordingControl,
+} from './activeRecordingViewModel'
 import { createRecordingNews, type RecordingNews } from './recordingNews'
 
-/** How long a phase control may wait for its effect before another one can be sent. */
-const CONTROL_EFFECT_MS = 2000
+/** How long the effect of a phase control may follow its answer: the episode before is written first. */
+const CONTROL_EFFECT_MS = 60_000
 /** A recording counts as gone when its channel still says so after this time. */
 const ASK_AGAIN_MS = 2000
 /** No phase that the operator has planned is shorter. */
 const SHORTEST_PHASE_MS = 1000
 
-const CONTROLS = {
+export const CONTROLS = {
   advance: { send: api.advanceRecordingPhase, sentKey: 'collection.control.advanceSent' },
   rerecord: { send: api.rerecordEpisode, sentKey: 'collection.control.rerecordSent' },
-} as const
-
-export type RecordingControl = keyof typeof CONTROLS
+} as const satisfies Record<RecordingControl, object>
 
 export type RecordingWork = ReturnType<typeof useRecordingWork>
 
@@ -50,8 +56,10 @@ export function useRecordingWork(action: AsyncAction) {
   const { activeId, starting } = work
   const [startedId, setStartedId] = useState('')
   const command = useAsyncAction()
+  const [controlling, setControlling] = useState<RecordingControl | null>(null)
   const controlUnderWay = useRef(false)
-  const [controlling, setControlling] = useState(false)
+  /** The recording as it was when the last control was sent. */
+  const controlled = useRef<JsonObject | null>(null)
 
   useSilentObservation(true, collectionObservationInterval(starting || activeId !== ''), news.look)
   useLiveChannel(news, activeId)
@@ -70,38 +78,49 @@ export function useRecordingWork(action: AsyncAction) {
   /** Changes the phase. The next control waits for the effect of this one, so that a double press skips nothing. */
   async function control(name: RecordingControl) {
     const before = news.state().active
-    if (!collectionRecordingId(before) || controlUnderWay.current) return
-    // Whoever presses just when a phase has ended by itself means that one.
-    if (news.phaseHasJustBegun()) return
-    controlUnderWay.current = true
-    setControlling(true)
-    const sentAt = performance.now()
-    await changePhase(name)
-    news.expectPhase()
-    if (performance.now() - sentAt < SHORTEST_PHASE_MS && collectionPhaseWasSkipped(before, news.state().active)) {
-      // An episode has begun before all was put back, or was saved with nothing in it.
-      command.setError(t('collection.control.skipped'))
+    const pending = collectionControlPendingFromRecording(before)
+    if (!before || !pending || controlUnderWay.current) return
+    if (news.phaseHasJustBegun()) {
+      // Whoever presses just when a phase has ended by itself means that one. An episode can still be taken again after it.
+      if (name === 'advance') return
+      if (collectionRecordingPhase(before) === 'record') return command.setError(t('collection.control.missed'))
     }
+    controlUnderWay.current = true
+    controlled.current = before
+    setControlling(name)
+    const isOver = (active: JsonObject | null) =>
+      collectionRecordingId(active) !== pending.recordingId ||
+      collectionRecordingStatus(active) === 'stopping' ||
+      isDampedHoldRuntime(active)
+    const isSeen = (active: JsonObject | null) =>
+      !collectionControlPendingActive(pending, active) && collectionPhaseWasCut(before, active) === true
+    const settled = news.until(({ active }) => isOver(active) || isSeen(active))
+    const isSent = await command.run(() => Promise.race([changePhase(name, before, pending), settled]))
+    if (isSent) news.expectPhase()
+    if (isSent && !isOver(news.state().active)) command.setMessage(t(CONTROLS[name].sentKey))
     controlUnderWay.current = false
-    setControlling(false)
+    setControlling(null)
   }
 
-  async function changePhase(name: RecordingControl) {
-    const pending = collectionControlPendingFromRecording(news.state().active)
-    if (!pending) return
-    const { send, sentKey } = CONTROLS[name]
-    const hasEffect = () => !collectionControlPendingActive(pending, news.state().active)
-    const change = () =>
-      writeOrSee(
-        () => news.command(() => send(pending.recordingId)),
-        async () => {
-          await news.look()
-          return hasEffect()
-        },
-      )
-    const sent = await command.run(change, t(sentKey))
-    void news.look()
-    if (sent) await news.until(hasEffect, CONTROL_EFFECT_MS)
+  async function changePhase(name: RecordingControl, before: JsonObject, pending: CollectionControlPending) {
+    const sentAt = performance.now()
+    const isChanged = () => !collectionControlPendingActive(pending, news.state().active)
+    await writeOrSee(
+      () => news.command(() => CONTROLS[name].send(pending.recordingId)),
+      async () => {
+        await news.look()
+        // A phase that ended when it was to end is not the doing of the control.
+        return isChanged() && collectionPhaseWasCut(before, news.state().active) !== false
+      },
+    )
+    await news.look()
+    await news.until(isChanged, CONTROL_EFFECT_MS)
+
+    const { active } = news.state()
+    if (controlled.current !== before || collectionRecordingId(active) !== pending.recordingId) return
+    const isQuick = performance.now() - sentAt < SHORTEST_PHASE_MS
+    const astray = controlUnderWay.current || isQuick ? collectionControlAstray(name, before, active) : null
+    if (astray) command.setError(t(astray))
   }
 
   return {
@@ -113,6 +132,7 @@ export function useRecordingWork(action: AsyncAction) {
     look: news.look,
     /** What became of the last phase control. */
     command,
+    /** The phase control that is under way. */
     controlling,
     startRecording,
     control,

@@ -62,10 +62,11 @@ export const confirmDatasetReplayRelease = (replayId: string) =>
 export const getRecordings = () => get('/api/recordings', AT_ONCE)
 export const startRecording = (recording: JsonObject) => post('/api/recordings/start', recording, PATIENTLY)
 export const stopRecording = (recordingId: string) => post(path`/api/recordings/${recordingId}/stop`, {}, BEFORE_ALL)
+// A recorder first writes the episode that they end.
 export const advanceRecordingPhase = (recordingId: string) =>
-  post(path`/api/recordings/${recordingId}/advance-current-phase`, {}, AT_ONCE)
+  post(path`/api/recordings/${recordingId}/advance-current-phase`, {}, PATIENTLY)
 export const rerecordEpisode = (recordingId: string) =>
-  post(path`/api/recordings/${recordingId}/rerecord-current-episode`, {}, AT_ONCE)
+  post(path`/api/recordings/${recordingId}/rerecord-current-episode`, {}, PATIENTLY)
 export const confirmReleaseRecording = (recordingId: string) =>
   post(path`/api/recordings/${recordingId}/confirm-release`, {}, PATIENTLY)
 

@@ -1,6 +1,8 @@
 export const collection = {
   'collection.alert.fpsUpdated': 'Sampling rate set to {fps} FPS',
   'collection.control.advanceSent': 'Phase change sent',
+  'collection.control.missed':
+    'Too late to re-record: the next episode had begun. The one before it is kept as it was.',
   'collection.control.rerecordSent': 'Re-record sent',
   'collection.control.skipped': 'A phase was skipped. If the episode is not complete, record it again.',
   'collection.dampedHold.body':

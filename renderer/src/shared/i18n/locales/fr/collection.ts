@@ -1,6 +1,8 @@
 export const collection = {
   'collection.alert.fpsUpdated': 'Échantillonnage réglé sur {fps} FPS',
   'collection.control.advanceSent': 'Changement de phase envoyé',
+  'collection.control.missed':
+    'Trop tard pour réenregistrer : l’épisode suivant avait commencé. Le précédent est conservé tel quel.',
   'collection.control.rerecordSent': 'Commande de réenregistrement envoyée',
   'collection.control.skipped': 'Une phase a été sautée. Si l’épisode est incomplet, réenregistrez-le.',
   'collection.dampedHold.body':
@@ -99,7 +101,7 @@ export const collection = {
   'collection.rsMotion.updated': 'Réglage de mouvement K330 RS mis à jour',
   'collection.saved.none': 'Aucun épisode n’a été enregistré.',
   'collection.saved.open': 'Ouvrir le jeu de données',
-  'collection.saved.some': 'Enregistré sous « {name} » : épisodes : {count}.',
+  'collection.saved.some': 'Enregistré sous « {name} » (épisodes : {count}).',
   'collection.stage.episode': 'Épisode actuel',
   'collection.stage.frames': 'Total d’images',
   'collection.stage.guidance.finalizing': 'Sauvegarde du jeu de données. Ne fermez pas l’application',

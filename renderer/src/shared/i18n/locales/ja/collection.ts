@@ -1,6 +1,8 @@
 export const collection = {
   'collection.alert.fpsUpdated': 'サンプリングレートを {fps} FPS に設定しました',
   'collection.control.advanceSent': '段階の切り替え指令を送信しました',
+  'collection.control.missed':
+    '再記録が間に合いませんでした。次のエピソードがすでに始まっていたため、前のエピソードはそのまま残ります。',
   'collection.control.rerecordSent': '再記録の指令を送信しました',
   'collection.control.skipped': '段階が 1 つ飛ばされました。エピソードが不完全な場合は、再記録してください。',
   'collection.dampedHold.body':

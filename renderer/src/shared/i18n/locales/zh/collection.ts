@@ -1,6 +1,7 @@
 export const collection = {
   'collection.alert.fpsUpdated': '采样率已设为 {fps} FPS',
   'collection.control.advanceSent': '阶段切换指令已发送',
+  'collection.control.missed': '重新录制已来不及：下一个片段已经开始，上一个片段保持原样。',
   'collection.control.rerecordSent': '重新录制指令已发送',
   'collection.control.skipped': '有一个阶段被跳过。如果该片段不完整，请重新录制。',
   'collection.dampedHold.body':
