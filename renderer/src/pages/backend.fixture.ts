@@ -1,6 +1,7 @@
 import { onTestFinished, vi } from 'vitest'
 import { abandonStops } from '../shared/arms/armStop'
 import { dismissToast } from '../shared/kit/toast'
+import { abandonSavedLooks } from '../shared/savedDataset'
 import { abandonHubTransfers } from './dataset/hubTransfers'
 
 /** A function is given the request's body. It may also answer later, refuse, or fail as a lost connection does. */
@@ -21,6 +22,7 @@ export function connectBackend(answers: Record<string, Answer>, bridge: object =
   })
   // What an earlier test has not confirmed is no business of this backend, nor is the failure of its last requests.
   abandonStops()
+  abandonSavedLooks()
   abandonHubTransfers()
   dismissToast()
   // What an earlier backend called gone may be at work in this one.

@@ -1,9 +1,8 @@
-import { useEffect, useEffectEvent, useState } from 'react'
 import { datasetRecordId } from '../../shared/dataset'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import type { JsonObject } from '../../shared/records/record'
-import { LOOK_MS, SAVING_LIMIT_MS, savedText } from '../../shared/savedDataset'
+import { savedText, useLateListing } from '../../shared/savedDataset'
 import { hadData, recordedDataset } from './recordingResult'
 
 interface SavedRecordingProps {
@@ -18,22 +17,11 @@ interface SavedRecordingProps {
 /** What is left of a recording that has ended, however it did. */
 export function SavedRecording({ recording, datasets, onLook, onOpen }: SavedRecordingProps) {
   const t = useT()
-  const [expected, setExpected] = useState(true)
   const dataset = datasets ? recordedDataset(recording, datasets) : undefined
-  const saving = !dataset && hadData(recording) && (expected || !datasets)
+  const isMissing = !dataset && hadData(recording)
+  const saving = useLateListing(isMissing ? 'dataset' : '', onLook)
 
-  const look = useEffectEvent(onLook)
-  useEffect(() => {
-    if (!saving) return
-    const looks = setInterval(() => look(), LOOK_MS)
-    const limit = setTimeout(() => setExpected(false), SAVING_LIMIT_MS)
-    return () => {
-      clearInterval(looks)
-      clearTimeout(limit)
-    }
-  }, [saving])
-
-  if (saving && !expected) return null // Nobody can tell.
+  if (isMissing && !saving && !datasets) return null // Nobody can tell.
   return (
     <div className="notice recording-saved" data-tone={dataset && 'good'} role="status">
       <p>

@@ -20,6 +20,8 @@ interface DataDatasetListSectionProps extends DatasetCardHandlers {
   /** What stands above the cards. */
   notices: ReactNode
   cards: readonly DataDatasetCardViewModel[]
+  /** A dataset was made that is not among them yet. */
+  isExpectingMore: boolean
   /** A dataset is being renamed. */
   busy: boolean
   canMerge: boolean
@@ -32,7 +34,7 @@ interface DataDatasetListSectionProps extends DatasetCardHandlers {
 const FIRST_CARDS = 40
 
 export function DataDatasetListSection(props: DataDatasetListSectionProps) {
-  const { notices, cards, busy, canMerge, onCollect, onImportHf, onOpenMerge, ...handlers } = props
+  const { notices, cards, isExpectingMore, busy, canMerge, onCollect, onImportHf, onOpenMerge, ...handlers } = props
   const t = useT()
   // Of a long list, what is out of sight gets its controls after the first picture.
   const isComplete = useDeferredValue(true, false)
@@ -58,7 +60,7 @@ export function DataDatasetListSection(props: DataDatasetListSectionProps) {
         </Button>
       </header>
       {notices}
-      {cards.length === 0 ? (
+      {cards.length === 0 && !isExpectingMore ? (
         <PanelCard className="datasets__empty">
           <EmptyState title={t('data.empty.datasets')} message={t('data.empty.datasetsBody')} />
           <Button variant="primary" icon={<Video aria-hidden />} onClick={onCollect}>

@@ -7,6 +7,7 @@ import { page, userEvent } from 'vitest/browser'
 import { cleanup, render } from 'vitest-browser-react'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
+import { tellSavedElsewhere } from '../../shared/savedDataset'
 import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
 import { DataPage } from './DataPage'
 
@@ -94,6 +95,41 @@ describe('the list', () => {
     await expect.element(heading('Set a')).toBeVisible()
   })
 
+  test('opens the dataset that the address names also when the backend lists it late', async () => {
+    window.location.hash = '#/data?dataset_id=new'
+    answers['GET /api/datasets'] = []
+    await open()
+    await expect.element(page.getByText('Loading datasets')).toBeVisible()
+    await expect.element(page.getByText('No datasets in this project')).not.toBeInTheDocument()
+    have('a', 'new')
+    await expect.element(heading('Set new')).toBeVisible()
+    await expect.element(page.getByText('Loading datasets')).not.toBeInTheDocument()
+  })
+
+  test('tears nobody away from what he does when a late dataset is there', async () => {
+    window.location.hash = '#/data?dataset_id=new'
+    await open()
+    await button('Rename').first().click()
+    await page.getByLabelText('Dataset name').fill('Half a na')
+    have('a', 'b', 'new')
+    await expect.element(button(/^Set new:/)).toBeVisible()
+    await expect.element(page.getByLabelText('Dataset name')).toHaveValue('Half a na')
+  })
+
+  test('shows what a message calls saved, and no longer what somebody else has deleted', async () => {
+    await open()
+    await openDataset('a')
+    await expect.element(heading('Set a')).toBeVisible()
+    have('b')
+    await button('← Back to dataset list').click()
+    await expect.element(button(/^Set b:/)).toBeVisible()
+    await expect.element(button(/^Set a:/)).not.toBeInTheDocument()
+    have('b', 'new')
+    void tellSavedElsewhere(async () => record('new'))
+    await expect.element(page.getByText('Saved as “Set new”')).toBeVisible()
+    await expect.element(button(/^Set new:/)).toBeVisible()
+  })
+
   test('keeps the dialog and the dataset when a deletion fails', async () => {
     answers['DELETE /api/datasets/a'] = refusal(1, 'test', 'In use')
     const { changes } = await open()
@@ -141,6 +177,40 @@ describe('a dataset', () => {
     diagnosis.give({ repairable: true, bad_episodes: [{ episode_index: 0 }] })
     await expect.element(page.getByText('1 automatically repairable episode found')).toBeVisible()
     await expect.element(button('Clear review mark')).toBeVisible()
+  })
+
+  test('keeps a review mark as it was pressed last, also while another one is being written', async () => {
+    const marked = new Set<number>()
+    const dataset = () =>
+      detail('a', {
+        episodes: [0, 1, 2].map((index) => ({ ...episode(index), flags: marked.has(index) ? ['review'] : [] })),
+      })
+    answers['GET /api/datasets/a'] = dataset
+    const first = later()
+    const write = (index: number, until?: Promise<unknown>) => async (body: unknown) => {
+      await until
+      if ((body as { review: boolean }).review) marked.add(index)
+      else marked.delete(index)
+      return dataset()
+    }
+    answers['POST /api/datasets/a/episodes/0/review'] = write(0, first.answer)
+    for (const index of [1, 2]) answers[`POST /api/datasets/a/episodes/${index}/review`] = write(index)
+    const { changes } = await open()
+    await openDataset('a')
+    const flag = (index: number) =>
+      page
+        .getByRole('listitem')
+        .nth(index)
+        .getByRole('button', { name: /^(Mark for|Clear) review/ })
+    for (const index of [0, 1, 1, 2]) await flag(index).click()
+    await expect.element(flag(1)).toHaveAttribute('aria-pressed', 'false')
+    await expect.element(flag(2)).toHaveAttribute('aria-pressed', 'true')
+    expect(changes).toHaveLength(1)
+    first.give(null)
+    await expect.poll(() => [...marked]).toEqual([0, 2])
+    await expect.element(flag(2)).toBeEnabled()
+    await expect.element(flag(1)).toHaveAttribute('aria-pressed', 'false')
+    expect(changes).toHaveLength(2)
   })
 
   test('that could not be read looks like it, and not sound', async () => {

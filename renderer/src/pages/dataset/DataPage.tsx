@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { api, type JsonObject } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { datasetDisplayName, datasetRecordId } from '../../shared/dataset'
@@ -11,6 +11,7 @@ import { ScreenPlaceholder } from '../../shared/kit/ScreenPlaceholder'
 import { inlineNameConflictMessage } from '../../shared/nameEdit'
 import { readDatasets } from '../../shared/readDatasets'
 import { asRecord } from '../../shared/records/record'
+import { useLateListing } from '../../shared/savedDataset'
 import { DataDatasetListSection } from './DataDatasetListSection'
 import { DatasetDeleteModal } from './DatasetDeleteModal'
 import { DatasetDetail } from './DatasetDetail'
@@ -37,6 +38,8 @@ export function DataPage() {
   const [selectedId, setSelectedId] = useState('')
   // The address goes on naming the dataset that it once opened.
   const [listReturned, setListReturned] = useState(false)
+  /** A new dataset that the list still lacks, and that is no longer waited for. */
+  const [unopenedId, setUnopenedId] = useState('')
   const [view, setView] = useState<EpisodeView>({ mode: 'list', camera: 'first', layout: 'horizontal' })
   const action = useDataAction()
   // What moves many gigabytes can take minutes, and nothing else waits for it.
@@ -79,9 +82,20 @@ export function DataPage() {
   if (listed && listed !== lastListed) setLastListed(listed)
   // One that somebody else has deleted does not vanish from under the operator's hands.
   const selected = listed ?? (selectedId && datasetRecordId(lastListed) === selectedId ? lastListed : undefined)
-  const wantedId = datasetIdFromHash()
-  if (!selectedId && !listReturned && wantedId && datasets.some((dataset) => datasetRecordId(dataset) === wantedId)) {
-    setSelectedId(wantedId)
+  const isListed = (id: string) => datasets.some((dataset) => datasetRecordId(dataset) === id)
+  const wantedId = selectedId || (listReturned ? '' : datasetIdFromHash())
+  if (!selectedId && wantedId && isListed(wantedId)) setSelectedId(wantedId)
+
+  // The backend may list a new one only some seconds after it was made.
+  const lookAgain = useCallback(() => reload({ silent: true }), [reload])
+  const lateId = wantedId || (isListed(unopenedId) ? '' : unopenedId)
+  const isExpected = useLateListing(selected ? '' : lateId, lookAgain)
+
+  /** Whoever does something else meanwhile is not torn away from it when the new one is there. */
+  function goOn() {
+    setUnopenedId(lateId)
+    setSelectedId('')
+    setListReturned(true)
   }
 
   function openDataset(id: string) {
@@ -101,6 +115,8 @@ export function DataPage() {
     setSelectedId('')
     setListReturned(true)
     hub.close()
+    // Somebody else may have deleted it meanwhile.
+    void reloadSilently()
   }
 
   async function renameDatasetInline(id: string, name: string): Promise<InlineEditSaveResult> {
@@ -156,8 +172,14 @@ export function DataPage() {
             <>
               <ErrorNotice error={error} />
               <HubImports jobs={hub.otherImports} />
+              {isExpected && (
+                <p className="screen-loading" data-part="true" role="status">
+                  {t('data.loading')}
+                </p>
+              )}
             </>
           }
+          isExpectingMore={isExpected}
           cards={buildDatasetCards(datasets, t)}
           busy={action.busy}
           canMerge={merge.canOpen && !merging.busy}
@@ -194,7 +216,7 @@ export function DataPage() {
   }
 
   return (
-    <div className="datasets">
+    <div className="datasets" onClickCapture={isExpected ? goOn : undefined}>
       <DatasetReplay replay={replay} />
       {screen()}
       {deletion.target && (

@@ -28,6 +28,7 @@ import {
   buildPlayback,
   datasetEpisodes,
   type EpisodeFilter,
+  type EpisodeRow,
 } from './datasetEpisodeViewModel'
 import { buildDatasetRepairViewModel } from './datasetRepairViewModel'
 import { presentReplay, shownEpisode } from './datasetReplay'
@@ -69,7 +70,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
   const rewriting = useDataAction()
   const busy = action.busy || rewriting.busy
   const read = useDatasetDetail(datasetId, reloadDatasets)
-  const { detail, record, diagnosis } = read
+  const { detail, record, diagnosis, marksWaiting } = read
   const preview = read.preview.data
   const previewLoading = read.preview.loading && !preview
   const name = datasetDisplayName(detail, datasetDisplayName(dataset))
@@ -119,6 +120,12 @@ export function DatasetDetail(props: DatasetDetailProps) {
     backendBaseUrl,
     getLanguage(),
   ])
+
+  /** A mark that waits for its turn is seen to be set. */
+  function withMark(row: EpisodeRow): EpisodeRow {
+    const reviewMarked = marksWaiting.get(row.backendIndex ?? -1)
+    return reviewMarked === undefined ? row : { ...row, reviewMarked }
+  }
 
   const repairCopy = useDatasetCopy({
     create: (dataset_name) => api.repairDataset(datasetId, { dataset_name }),
@@ -250,7 +257,7 @@ export function DatasetDetail(props: DatasetDetailProps) {
             view={view}
             onViewChange={props.onViewChange}
             list={list}
-            rows={rows}
+            rows={marksWaiting.size > 0 ? rows.map(withMark) : rows}
             playback={buildPlayback({
               t,
               dataset,

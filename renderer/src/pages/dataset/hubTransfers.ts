@@ -1,5 +1,11 @@
 import { useSyncExternalStore } from 'react'
-import { api, describeApiErrorNotice, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
+import {
+  api,
+  describeApiErrorNotice,
+  describeTaskErrorNotice,
+  type JsonObject,
+  readScreenAgain,
+} from '../../shared/api'
 import { delay } from '../../shared/api/delay'
 import { createListeners } from '../../shared/api/listeners'
 import { readJob } from '../../shared/api/readJob'
@@ -115,7 +121,10 @@ function learn(transfer: HubTransfer) {
   dismissToast(key) // It may say that the transfer could not be looked at.
   if (screen?.(transfer)) return
   const { done, failed } = KINDS[mode]
-  if (hfJobStatus(job) === 'ready') pushToast(t(done), 'success', { key })
+  if (hfJobStatus(job) === 'ready') {
+    pushToast(t(done), 'success', { key })
+    readScreenAgain() // Other screens list datasets too.
+  }
   if (hfJobStatus(job) !== 'failed') return
   pushErrorToast(describeTaskErrorNotice(job.error, hfJobMessage(job, t(failed))) ?? t(failed), { key })
 }

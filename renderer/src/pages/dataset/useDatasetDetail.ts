@@ -13,6 +13,9 @@ export function useDatasetDetail(datasetId: string, onChanged: () => unknown) {
   const preview = useDatasetRead(datasetId, api.getDatasetPreview)
   const diagnosis = useDatasetRead(datasetId, api.getDatasetRepairDiagnosis)
   const [reviewingIndex, setReviewingIndex] = useState<number | null>(null)
+  /** By episode, whether it shall be marked, as long as the backend has not written that. */
+  const [marksWaiting, setMarksWaiting] = useState<ReadonlyMap<number, boolean>>(new Map())
+  const latestMarks = useRef(marksWaiting)
   const lastReview = useRef<Promise<unknown>>(Promise.resolve())
 
   const detail = useMemo(
@@ -24,13 +27,25 @@ export function useDatasetDetail(datasetId: string, onChanged: () => unknown) {
   )
 
   /** Sets an episode aside for review, or takes the mark back. Whoever is faster than the backend loses no mark. */
-  function toggleEpisodeReview(episode: Episode) {
-    if (!episode.has_backend_index || record.loading) return
-    lastReview.current = lastReview.current.then(() => writeReview(episode))
+  function toggleEpisodeReview({ episode_index, has_backend_index, flags }: Episode) {
+    if (!has_backend_index || record.loading) return
+    // Pressed again before its turn, it stays as it is.
+    const isWaiting = latestMarks.current.has(episode_index)
+    keepMark(episode_index, isWaiting ? null : !flags.includes('review'))
+    if (!isWaiting) lastReview.current = lastReview.current.then(() => writeReview(episode_index))
   }
 
-  async function writeReview({ episode_index, flags }: Episode) {
-    const review = !flags.includes('review')
+  function keepMark(index: number, review: boolean | null) {
+    const marks = new Map(latestMarks.current)
+    if (review === null) marks.delete(index)
+    else marks.set(index, review)
+    latestMarks.current = marks
+    setMarksWaiting(marks)
+  }
+
+  async function writeReview(episode_index: number) {
+    const review = latestMarks.current.get(episode_index)
+    if (review === undefined) return
     setReviewingIndex(episode_index)
     try {
       const answer = writeOrFind(
@@ -49,6 +64,7 @@ export function useDatasetDetail(datasetId: string, onChanged: () => unknown) {
       // The backend may have done it all the same.
       void record.load()
     } finally {
+      keepMark(episode_index, null)
       setReviewingIndex(null)
     }
   }
@@ -59,6 +75,7 @@ export function useDatasetDetail(datasetId: string, onChanged: () => unknown) {
     preview,
     diagnosis,
     reviewingIndex,
+    marksWaiting,
     /** Reads everything again, as after a change. */
     load: () => Promise.all([record.load(), preview.load(), diagnosis.load()]),
     toggleEpisodeReview,
