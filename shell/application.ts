@@ -15,7 +15,7 @@ import { managedDataLocationEnabled } from './data-folder/data-location'
 import { createDataMigratorProcess } from './data-folder/data-migrator-process'
 import type { DesktopRuntime } from './desktop-runtime/port'
 import { createEdgeAgentConfiguration } from './edge-agent/edge-agent-configuration'
-import { createEdgeAgentSupervisor } from './edge-agent/edge-agent-supervisor'
+import { createEdgeAgentSupervisor, DEFAULT_EDGE_BASE_URL } from './edge-agent/edge-agent-supervisor'
 import { createRemoteService } from './edge-agent/remote-service'
 import { resolveDistributionUpdateSources } from './installation/distribution-profile'
 import { resolveProductRelease } from './installation/product-store'
@@ -219,14 +219,12 @@ export function createApplication({
     configuration,
     platform,
     isQuitting,
-    portOwnerPids: (host, port) => ports.backendPortOwnerPids(host, port, mainLogPath()),
-    processCommand: ports.processCommand,
   })
   const remoteService = createRemoteService({
     ...agentPlace,
     edgeAgent,
     configuration,
-    backendBaseUrl: () => backend.sidecarBaseUrl,
+    backendBaseUrl: () => backend.answeringBaseUrl,
   })
 
   const quitGuard = createQuitGuard({ mainWindow: currentWindow, log })
@@ -256,18 +254,18 @@ export function createApplication({
       if (storageLifecycle.isWorking()) return [{ kind: 'storage_maintenance' }]
       // The backend may not count what only the page follows; who stands beside an arm keeps it.
       if (quitGuard.isActive()) return [{ kind: quitGuard.reason() }]
-      return fetchActiveStorageTasks(backend.sidecarBaseUrl)
+      return fetchActiveStorageTasks(backend.answeringBaseUrl)
     },
     stopBackend: maintenance.stopBackend,
     startBackend: () => maintenance.startBackend({ failedPhase: 'data-migration-restart-failed' }),
-    rebuildIndex: () => rebuildResourceIndexForDataMigration(backend.sidecarBaseUrl),
+    rebuildIndex: () => rebuildResourceIndexForDataMigration(backend.answeringBaseUrl),
     moveEnded: maintenance.reportIfStopped,
     log,
   })
   async function workThatWouldBeLost() {
     // Another program's backend goes on without this shell.
     if (backendContext() === null) return null
-    const tasks = await fetchActiveStorageTasks(backend.sidecarBaseUrl, QUIT_QUESTION_MS).catch(() => [])
+    const tasks = await fetchActiveStorageTasks(backend.answeringBaseUrl, QUIT_QUESTION_MS).catch(() => [])
     return tasks.some(({ kind }) => kind === 'local_training') ? 'local_training' : null
   }
   const shutdown = createShutdownChain({
@@ -358,7 +356,7 @@ export function createApplication({
     platform,
     env,
     updatesRoot: () => layout().updatesRoot,
-    backendBaseUrl: () => backend.sidecarBaseUrl,
+    backendBaseUrl: () => backend.answeringBaseUrl,
     restart: updateRestart,
     log,
   })
@@ -449,7 +447,10 @@ export function createApplication({
       bridgeValues,
       onRequest: (member, request) => requests[member](request),
       onNotice: (member, notice) => noticeHandlers[member](notice),
-      acceptCertificate: ({ hostname }) => localBackendCertificateVerifyResult(hostname),
+      acceptCertificate: ({ hostname, port }) =>
+        localBackendCertificateVerifyResult(hostname) &&
+        (port !== new URL(backend.sidecarBaseUrl).port || backend.answeringBaseUrl !== ''),
+      guardedRequests: { address: DEFAULT_EDGE_BASE_URL, allowed: edgeAgent.mayPageAsk },
       openRequested: (url) => void externalNavigation.open(url),
     },
     onClose: shutdown.handleWindowClose,

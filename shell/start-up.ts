@@ -45,7 +45,8 @@ export function createStartUp(application: Application) {
     edgeAgent
       .ensureEdgeAgentForIdentity()
       .catch((error) => log(`power: post-wake Edge ensure failed: ${messageOf(error)}`))
-    backendFetch(new URL('/api/setup/can-interfaces/cache/invalidate', backend.sidecarBaseUrl).href, {
+    if (!backend.answeringBaseUrl) return
+    backendFetch(new URL('/api/setup/can-interfaces/cache/invalidate', backend.answeringBaseUrl).href, {
       method: 'POST',
       timeout: 5000,
     }).catch((error) => log(`power: post-wake cache invalidate failed: ${messageOf(error)}`))

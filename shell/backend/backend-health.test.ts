@@ -52,7 +52,7 @@ describe('the wait for the backend', () => {
     await waitForServer(url, 1, {
       deadline: () => {
         looks += 1
-        return Date.now() + 1000
+        return performance.now() + 1000
       },
     })
     expect(looks).toBe(3)

@@ -13,24 +13,29 @@ export async function waitForServer(
   timeoutMs: number,
   {
     deadline = () => 0,
+    isListening = async () => true,
     abandoned = () => false,
     signal,
   }: {
-    /** A later deadline, as a time in milliseconds; asked again at every look. */
+    /** A later deadline on the clock of performance.now(); asked again at every look. */
     deadline?: () => number
+    /** Only then it is asked; rejects when somebody else listens there, which ends the wait. */
+    isListening?: () => Promise<boolean>
     /** Whoever was to answer is gone: once nobody listens any more, the wait is over. */
     abandoned?: () => boolean
     signal?: AbortSignal
   } = {},
 ): Promise<void> {
-  const ownDeadline = Date.now() + timeoutMs
+  const ownDeadline = performance.now() + timeoutMs
   const requestTimeoutMs = Math.min(2000, Math.max(250, timeoutMs))
   let unheardSince = Number.POSITIVE_INFINITY
   for (;;) {
     let problem: string
     let refused = false
     const isAbandoned = abandoned()
+    const listens = await isListening()
     try {
+      if (!listens) throw Object.assign(new Error(`connect ECONNREFUSED ${url}`), { code: 'ECONNREFUSED' })
       const status = await requestStatus(
         url,
         '/api/health',
@@ -46,9 +51,10 @@ export async function waitForServer(
       problem = (error as Error).message
       refused = (error as NodeJS.ErrnoException).code === 'ECONNREFUSED'
     }
-    unheardSince = refused && isAbandoned ? Math.min(unheardSince, Date.now()) : Number.POSITIVE_INFINITY
-    if (Date.now() - unheardSince >= ABANDONED_MS) throw new Error(`nobody answers any more at ${url}: ${problem}`)
-    if (Date.now() > Math.max(ownDeadline, deadline())) {
+    unheardSince = refused && isAbandoned ? Math.min(unheardSince, performance.now()) : Number.POSITIVE_INFINITY
+    if (performance.now() - unheardSince >= ABANDONED_MS)
+      throw new Error(`nobody answers any more at ${url}: ${problem}`)
+    if (performance.now() > Math.max(ownDeadline, deadline())) {
       throw new Error(`timed out waiting for ${url}${problem && `: ${problem}`}`)
     }
     await delay(RETRY_DELAY_MS, undefined, { signal })

@@ -11,6 +11,7 @@ import { endWithShell } from '../system/end-with-shell'
 import { asRecord, readJson } from '../system/json-record'
 import { createLineTail } from '../system/line-tail'
 import { createRotatingLogStream } from '../system/log-retention'
+import type { PortHolder } from '../system/port-holder'
 import { atomicWriteJson } from '../system/replace-file'
 import { startProgram } from '../system/run-command'
 import { formatCommand } from '../system/spawn-for-output'
@@ -18,6 +19,7 @@ import { waitForServer } from './backend-health'
 import { createBackendRuntimeProgressParser, type RuntimeProgressReport } from './backend-runtime-progress'
 import { classifyBackendStartupError } from './backend-startup-error'
 import type { BackendStartResult, BackendStatus } from './backend-startup-status'
+import type { PortOwnership } from './port-ownership'
 
 /** With what a backend is started; other programs of its payload run the same way. */
 export interface ManagedSidecarContext {
@@ -35,8 +37,6 @@ export interface SidecarRecord {
   backendEntryModule: string
   runtimePython: string
   startedAt: string
-  /** Whoever started it, and alone may stop it while living. */
-  shellPid: number
 }
 
 export type CaptureSidecarEvent = (
@@ -46,17 +46,31 @@ export type CaptureSidecarEvent = (
   productError?: ProductError | null,
 ) => void
 
+/** Somebody else listens where the backend should. Nothing has been sent there. */
+export class PortTaken extends Error {
+  constructor(
+    address: string,
+    readonly whose: PortHolder['whose'],
+  ) {
+    const holder = whose === 'another-workbench' ? 'another open Vantorel Robotics window' : 'another program'
+    super(`Desktop backend port ${address} is in use by ${holder}.`)
+  }
+}
+
 /** One backend, from its spawn to its end. */
 interface Backend {
   process: ChildProcess
   /** Set once the shell itself stops it, so that its end is no failure. */
   expectedExit: boolean
+  /** It was seen listening on its port, which is its own from then on until its end. */
+  holdsPort: boolean
   /** Resolves when it is gone and its last words are read. */
   ended: Promise<void>
   stopping: Promise<void> | null
 }
 
 export interface SpawnedBackend {
+  /** Rejects with PortTaken when another program was faster. */
   health: Promise<BackendStartResult>
   ended: Promise<void>
 }
@@ -66,6 +80,7 @@ interface Dependencies {
   layout: () => StorageLayout
   status: BackendStatus
   isQuitting: () => boolean
+  ports: Pick<PortOwnership, 'backendPortHolder'>
   captureSidecarSentryEvent: CaptureSidecarEvent
   log: (message: string) => void
 }
@@ -208,7 +223,13 @@ export function createBackendProcess(dependencies: Dependencies) {
     })
     endWithShell(child)
     const outputClosed = new Promise<void>((resolve) => child.once('close', () => resolve()))
-    const backend: Backend = { process: child, expectedExit: false, ended: watchEnd(), stopping: null }
+    const backend: Backend = {
+      process: child,
+      expectedExit: false,
+      holdsPort: false,
+      ended: watchEnd(),
+      stopping: null,
+    }
     current = backend
     if (child.pid) {
       writeSidecarRecord({
@@ -218,7 +239,6 @@ export function createBackendProcess(dependencies: Dependencies) {
         backendEntryModule,
         runtimePython,
         startedAt: new Date().toISOString(),
-        shellPid: process.pid,
       })
       log(`backend spawn started pid=${child.pid} baseUrl=${baseUrl}`)
     }
@@ -233,7 +253,7 @@ export function createBackendProcess(dependencies: Dependencies) {
       if (!waitingForHealth || current !== backend || hasEnded(child)) return
       if (item > largestItem) {
         largestItem = item
-        importDeadline = Date.now() + settings.runtimeImportTimeoutMs
+        importDeadline = performance.now() + settings.runtimeImportTimeoutMs
       }
       status.updateBackendStartupStatus({
         ready: false,
@@ -331,17 +351,35 @@ export function createBackendProcess(dependencies: Dependencies) {
       )
     }
 
+    /** Another program may have been faster while this one was loading. */
+    async function isListening() {
+      if (backend.holdsPort) return !hasEnded(child)
+      const { whose } = await dependencies.ports.backendPortHolder(settings.port, child.pid)
+      if (whose === 'nobody') return false
+      if (whose !== 'own') throw new PortTaken(`${settings.host}:${settings.port}`, whose)
+      backend.holdsPort = true
+      return true
+    }
+
     async function waitForHealth(): Promise<BackendStartResult> {
       log(`waiting for backend health at ${baseUrl} timeoutMs=${healthTimeoutMs}`)
       try {
         await waitForServer(baseUrl, healthTimeoutMs, {
           deadline: () => importDeadline,
+          isListening,
           abandoned: () => hasEnded(child) || !child.pid,
           signal,
         })
         if (hasEnded(child)) throw new Error(`the backend has exited, and another process answers at ${baseUrl}`)
       } catch (error) {
         signal.throwIfAborted()
+        if (error instanceof PortTaken) {
+          // It ends by itself over the port, which is no news of its own.
+          backend.expectedExit = true
+          log(error.message)
+          if (!hasEnded(child)) void stopProcess(backend, `terminating backend pid=${child.pid} without its port`)
+          throw error
+        }
         return healthFailure(error as Error)
       } finally {
         waitingForHealth = false
@@ -382,5 +420,12 @@ export function createBackendProcess(dependencies: Dependencies) {
     return { health: waitForHealth(), ended: backend.ended }
   }
 
-  return { start, stop, readSidecarRecord, removeSidecarRecord }
+  return {
+    start,
+    stop,
+    /** Whoever asks there now asks the backend of this shell. */
+    holdsPort: () => current?.holdsPort === true && !hasEnded(current.process),
+    readSidecarRecord,
+    removeSidecarRecord,
+  }
 }

@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process'
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { generate } from 'selfsigned'
-import { test as base, beforeAll, describe, expect, vi } from 'vitest'
+import { test as base, beforeAll, describe, expect, onTestFinished, vi } from 'vitest'
 import type { ProductRelease } from '../installation/product-store'
 import { resolveStorageLayout } from '../installation/storage-layout'
 import { STANDARD_MANIFEST } from '../python/prepared-runtime'
@@ -322,11 +323,17 @@ describe.concurrent('one backend', () => {
 })
 
 /** Leaves a process on the port, as an earlier shell would. */
-async function occupyPort(stage: Stage, { version = '1.0.0', args = ['-m', 'backend.desktop_entry', 'serve'] } = {}) {
+async function occupyPort(
+  stage: Stage,
+  { version = '1.0.0', args = ['-m', 'backend.desktop_entry', 'serve'], by = '' } = {},
+) {
   const env = { ...stage.childEnv, TEST_VERSION: version }
-  const { pid } = spawn(stage.runtimePython, args, { env, stdio: 'ignore' })
+  const command = JSON.stringify([stage.runtimePython, args, { stdio: 'ignore' }]).slice(1, -1)
+  const start = `require('node:child_process').spawn(${command}); setInterval(() => {}, 1000)`
+  const program = by ? spawn(process.execPath, ['-e', start, by], { env }) : spawn(stage.runtimePython, args, { env })
+  onTestFinished(() => void program.kill('SIGKILL'))
   await waitForServer(`https://127.0.0.1:${stage.port}`, 15_000)
-  return pid!
+  return stage.started().at(-1)!
 }
 
 describe.concurrent('a port that is taken', () => {
@@ -340,13 +347,34 @@ describe.concurrent('a port that is taken', () => {
     expect(isProcessAlive(pid)).toBe(false)
   })
 
-  test('by the backend of another shell that lives is left to it', async ({ createStage }) => {
+  test('by the backend of another open workbench is left to it', async ({ createStage }) => {
     const stage = await createStage()
-    const pid = await occupyPort(stage)
-    const recordPath = join(stage.layout.stateRoot, 'backend-sidecar.json')
-    writeFileSync(recordPath, JSON.stringify({ pid, port: stage.port, shellPid: process.ppid }))
+    const pid = await occupyPort(stage, { by: '/opt/dist/shell/main.js' })
+    writeFileSync(join(stage.layout.stateRoot, 'backend-sidecar.json'), JSON.stringify({ pid, port: stage.port }))
     expect(await stage.supervisor.ensureBackend()).toMatchObject({ ready: false, detail: { code: 1020 } })
     expect(stage.alive()).toEqual([pid])
+  })
+
+  test('while the backend loads ends the start, and nothing is said to whoever was faster', async ({ createStage }) => {
+    const stage = await createStage({ packaged: true })
+    stage.behave({ listenAfterMs: 3000 })
+    const start = stage.supervisor.ensureBackend()
+    await vi.waitFor(() => expect(stage.started()).toHaveLength(1), { timeout: 15_000 })
+    const heard: string[] = []
+    const server = createServer((socket) => socket.on('data', (text) => heard.push(String(text))))
+    await new Promise<void>((resolve) => server.listen(stage.port, '127.0.0.1', resolve))
+    onTestFinished(() => void server.close())
+
+    const conflict = { ready: false, detail: { code: 1020 } }
+    const result = await start
+    expect(result).toMatchObject(conflict)
+    stage.status.replaceBackendStartupStatus({ ...result, starting: false })
+    expect(await stage.supervisor.restartBackendFromRenderer()).toMatchObject({ ok: false, ...conflict })
+    await vi.waitFor(() => expect(stage.alive()).toEqual([]), { timeout: 5000 })
+    expect(stage.status.record).toMatchObject(conflict)
+    expect(stage.supervisor.answeringBaseUrl).toBe('')
+    // It is no fault of the release.
+    expect([heard, stage.updates]).toEqual([[], []])
   })
 
   test('by a backend of this version is left to it', async ({ createStage }) => {

@@ -8,7 +8,12 @@ import type { PreparedRuntime } from '../python/prepared-runtime'
 import { messageOf } from '../system/error-text'
 import { tryAppendLog } from '../system/log-retention'
 import { verifyBackendReachable } from './backend-health'
-import { type CaptureSidecarEvent, createBackendProcess, type ManagedSidecarContext } from './backend-process'
+import {
+  type CaptureSidecarEvent,
+  createBackendProcess,
+  type ManagedSidecarContext,
+  PortTaken,
+} from './backend-process'
 import { type BackendStartupFailure, classifyBackendStartupError } from './backend-startup-error'
 import type { BackendStartResult, BackendStatus } from './backend-startup-status'
 import { isProcessAlive, type PortOwnership, probePort } from './port-ownership'
@@ -121,6 +126,8 @@ export function createBackendSupervisor(dependencies: Dependencies) {
   const lane = createStartLane<Outcome>({ succeeded: ({ end }) => end === 'ready' })
 
   let sidecarBaseUrl = env.WEBUI_BACKEND_BASE_URL || managedBaseUrl
+  /** Whether the program that may be asked there is still the one that was found to be it. */
+  let isThere = () => false
   let lastManagedSidecarContext: ManagedSidecarContext | null = null
   let manualSidecarRestartPromise: Promise<RestartAnswer> | null = null
 
@@ -169,6 +176,9 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     return result
   }
 
+  const portTaken = ({ message, whose }: PortTaken) =>
+    portConflict('backend-port-in-use-incompatible', message, { holder: whose }, { holder: whose })
+
   /** Frees the port for a new backend. The result says why there will be none: another is used, or the port is taken. */
   async function claimPort(release: ProductRelease | null): Promise<BackendStartResult | null> {
     try {
@@ -182,51 +192,34 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     const { preparationLogPath } = paths()
     const logPort = (message: string) => tryAppendLog(preparationLogPath, message)
     const record = backend.readSidecarRecord()
-    log(`backend port ${host}:${port} already in use`)
+    const { whose, pid } = await ports.backendPortHolder(port)
+    log(`backend port ${host}:${port} already in use by=${whose} pid=${pid ?? '<unknown>'}`)
     log(`existing sidecar metadata: ${record ? JSON.stringify(record) : '<missing>'}`)
-    if (record?.port === port && Number.isInteger(record.pid) && record.pid! > 0) {
-      const { shellPid = process.pid } = record
-      if (shellPid !== process.pid && isProcessAlive(shellPid) && isProcessAlive(record.pid!)) {
-        // Its operator may stand beside a moving arm.
-        const message = `Desktop backend port ${host}:${port} is in use by another running Vantorel Robotics window.`
-        return portConflict('backend-port-in-use-incompatible', message, { shell_pid: shellPid }, { shellPid })
+    if (whose !== 'left-over' || pid === null) return portTaken(new PortTaken(`${host}:${port}`, whose))
+
+    // The backend of the last start is ended, whatever it answers; one that was started by hand may be of use.
+    if (record?.pid !== pid) {
+      logPort(`backend port already in use, probing existing service at ${managedBaseUrl}`)
+      const existing = await verifyBackendReachable(managedBaseUrl, {
+        timeoutMs: 4000,
+        expectedAppVersion: productVersion(release),
+      })
+      if (existing.ready) {
+        sidecarBaseUrl = managedBaseUrl
+        isThere = () => isProcessAlive(pid)
+        logPort(`reusing existing backend at ${managedBaseUrl}`)
+        return existing
       }
-      if (!(await ports.terminateManagedSidecar(record.pid!, preparationLogPath))) {
-        const message = `Desktop backend port ${host}:${port} is still occupied by a stale Vantorel Robotics backend process that could not be reclaimed automatically.`
-        return portConflict(
-          'stale-sidecar-port-reclaim-failed',
-          message,
-          { stale_pid: record.pid },
-          { stalePid: record.pid },
-        )
-      }
+      logPort(`existing backend at ${managedBaseUrl} is not reusable: ${existing.error ?? 'unknown error'}`)
+    }
+    if (await ports.terminateManagedSidecar(pid, preparationLogPath)) {
       backend.removeSidecarRecord()
       await probePort(host, port)
-      return null
-    }
-
-    logPort(`backend port already in use, probing existing service at ${managedBaseUrl}`)
-    const existing = await verifyBackendReachable(managedBaseUrl, {
-      timeoutMs: 4000,
-      expectedAppVersion: productVersion(release),
-    })
-    if (existing.ready) {
-      sidecarBaseUrl = managedBaseUrl
-      logPort(`reusing existing backend at ${managedBaseUrl}`)
-      return existing
-    }
-    const problem = existing.error ?? 'unknown error'
-    logPort(`existing backend at ${managedBaseUrl} is not reusable: ${problem}`)
-    if (await ports.reclaimManagedBackendPort(host, port, preparationLogPath)) {
       logPort(`reclaimed backend port ${host}:${port}; starting packaged sidecar`)
       return null
     }
-    return portConflict(
-      'backend-port-in-use-incompatible',
-      `Desktop backend port ${host}:${port} is already in use, and the existing service did not respond as a healthy webUI-backend: ${problem}`,
-      {},
-      { existingBaseUrl: managedBaseUrl, reusedError: existing.error },
-    )
+    const message = `Desktop backend port ${host}:${port} is still occupied by a stale Vantorel Robotics backend process that could not be reclaimed automatically.`
+    return portConflict('stale-sidecar-port-reclaim-failed', message, { stale_pid: pid }, { stalePid: pid })
   }
 
   /** Ends the backend that runs and frees its port. An outcome means that no new one is to be started. */
@@ -235,6 +228,7 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     const result = await claimPort(release)
     if (result) return { result, end: result.ready ? 'ready' : 'failed' }
     sidecarBaseUrl = managedBaseUrl
+    isThere = backend.holdsPort
     return null
   }
 
@@ -290,7 +284,13 @@ export function createBackendSupervisor(dependencies: Dependencies) {
       running = false
       leaveLane()
     })
-    const result = await health
+    let result: BackendStartResult
+    try {
+      result = await health
+    } catch (error) {
+      if (!(error instanceof PortTaken)) throw error
+      return { result: portTaken(error), end: 'failed' }
+    }
     if (!result.ready) return { result, end: 'unhealthy' }
     assertWanted(signal)
     if (release) {
@@ -424,6 +424,7 @@ export function createBackendSupervisor(dependencies: Dependencies) {
       if (!payloadRoot) {
         await dependencies.closeRemoteControl()
         sidecarBaseUrl = givenUrl || sidecarBaseUrl
+        isThere = () => true // Whoever named it answers for it.
         if (disabled) {
           log(
             `ensureBackend skipping managed sidecar because WEBUI_BACKEND_DISABLE_SIDECAR=1 baseUrl=${sidecarBaseUrl}`,
@@ -548,6 +549,10 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     /** Where the backend answers; a start may change it. */
     get sidecarBaseUrl() {
       return sidecarBaseUrl
+    },
+    /** The same address for whoever is about to ask there; empty while somebody else might answer. */
+    get answeringBaseUrl() {
+      return isThere() ? sidecarBaseUrl : ''
     },
     /** Null until this shell has started a backend. */
     get lastManagedSidecarContext() {

@@ -5,7 +5,7 @@ import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createPortOwnership, isProcessAlive, portOwnerQuery, probePort, processCommandQuery } from './port-ownership'
+import { createPortOwnership, isProcessAlive, probePort } from './port-ownership'
 
 const HOST = '127.0.0.1'
 const ports = createPortOwnership({ shutdownGraceMs: 1000 })
@@ -33,12 +33,6 @@ async function listener(name: string, { ignoresSigterm = false } = {}) {
   return { pid: child.pid!, port: Number(output) }
 }
 
-test('the owner of a port is exactly the process that listens there', async () => {
-  const [first, second] = await Promise.all([listener('one'), listener('two')])
-  expect(await ports.backendPortOwnerPids(HOST, first.port, log)).toEqual([first.pid])
-  expect(await ports.backendPortOwnerPids(HOST, second.port, log)).toEqual([second.pid])
-})
-
 test.each([
   { name: 'ends when asked', ignoresSigterm: false, outcome: 'exited after SIGTERM' },
   { name: 'ignores the request', ignoresSigterm: true, outcome: 'exited after SIGKILL' },
@@ -46,7 +40,9 @@ test.each([
   const bystander = await listener('backend.desktop_entry')
   const stale = await listener('backend.desktop_entry', { ignoresSigterm })
   await expect(probePort(HOST, stale.port)).rejects.toMatchObject({ code: 'EADDRINUSE' })
-  expect(await ports.reclaimManagedBackendPort(HOST, stale.port, log)).toBe(true)
+  expect(await ports.backendPortHolder(stale.port)).toEqual({ whose: 'left-over', pid: stale.pid })
+  expect(await ports.terminateManagedSidecar(stale.pid, log)).toBe(true)
+  await probePort(HOST, stale.port)
   expect(isProcessAlive(stale.pid)).toBe(false)
   expect(isProcessAlive(bystander.pid)).toBe(true)
   expect(readFileSync(log, 'utf8')).toContain(outcome)
@@ -54,15 +50,9 @@ test.each([
 
 test('a foreign program keeps its port', async () => {
   const foreign = await listener('another web server')
-  expect(await ports.reclaimManagedBackendPort(HOST, foreign.port, log)).toBe(false)
+  expect(await ports.backendPortHolder(foreign.port)).toEqual({ whose: 'another-program', pid: foreign.pid })
+  expect(await ports.terminateManagedSidecar(foreign.pid, log)).toBe(false)
   expect(isProcessAlive(foreign.pid)).toBe(true)
-  expect(readFileSync(log, 'utf8')).toContain(`refusing to terminate non-managed process pid=${foreign.pid}`)
-})
-
-test('a free port has no owner', async () => {
-  const port = await probePort(HOST, 0)
-  expect(await ports.reclaimManagedBackendPort(HOST, port, log)).toBe(false)
-  expect(readFileSync(log, 'utf8')).toContain(`no backend port owner found for ${HOST}:${port}`)
 })
 
 test('a probe leaves the port free', async () => {
@@ -90,19 +80,3 @@ test.runIf(process.platform === 'linux')(
     expect(process.kill(pid, 0)).toBe(true)
   },
 )
-
-test('the queries on Windows', () => {
-  expect(processCommandQuery(42, 'win32')).toEqual({
-    command: 'powershell.exe',
-    args: [
-      '-NoProfile',
-      '-NonInteractive',
-      '-Command',
-      '$p = Get-CimInstance Win32_Process -Filter "ProcessId = 42"; if ($p) { $p.CommandLine }',
-    ],
-  })
-  expect(portOwnerQuery(HOST, 18100, 'win32').args.at(-1)).toBe(
-    '$owners = Get-NetTCPConnection -LocalAddress "127.0.0.1" -LocalPort 18100 -State Listen -ErrorAction SilentlyContinue ' +
-      '| Select-Object -ExpandProperty OwningProcess -Unique; $owners -join "`n"',
-  )
-})

@@ -3,7 +3,7 @@ import { createServer } from 'node:net'
 import { setTimeout as delay } from 'node:timers/promises'
 import { type EndSignal, signalProcess } from '../system/end-process'
 import { tryAppendLog } from '../system/log-retention'
-import { spawnForOutput } from '../system/spawn-for-output'
+import { describeProcess, findPortHolder } from '../system/port-holder'
 
 const MANAGED_BACKEND_MARKERS = [
   'backend.desktop_entry',
@@ -11,32 +11,6 @@ const MANAGED_BACKEND_MARKERS = [
   'backend.app:create_app',
   'services.webui_backend.app:create_app',
 ]
-
-interface Query {
-  command: string
-  args: string[]
-}
-
-function powershell(script: string): Query {
-  return { command: 'powershell.exe', args: ['-NoProfile', '-NonInteractive', '-Command', script] }
-}
-
-export function processCommandQuery(pid: number, platform: NodeJS.Platform): Query {
-  return platform === 'win32'
-    ? powershell(`$p = Get-CimInstance Win32_Process -Filter "ProcessId = ${pid}"; if ($p) { $p.CommandLine }`)
-    : // Else it may cut the line at the width of a terminal, and with it the word that names the backend.
-      { command: 'ps', args: ['-ww', '-p', String(pid), '-o', 'command='] }
-}
-
-export function portOwnerQuery(host: string, port: number, platform: NodeJS.Platform): Query {
-  return platform === 'win32'
-    ? powershell(
-        `$owners = Get-NetTCPConnection -LocalAddress "${host}" -LocalPort ${port} -State Listen -ErrorAction SilentlyContinue ` +
-          '| Select-Object -ExpandProperty OwningProcess -Unique; $owners -join "`n"',
-      )
-    : // One address filter only: lsof joins several with "or" and would name every listener of the machine.
-      { command: 'lsof', args: ['-nP', '-a', `-iTCP@${host}:${port}`, '-sTCP:LISTEN', '-t'] }
-}
 
 /** Rejects with the code EADDRINUSE when the port is taken. */
 export function probePort(host: string, port: number): Promise<number> {
@@ -83,32 +57,9 @@ export function createPortOwnership({
   /** Between the terminate signal and the kill signal. */
   shutdownGraceMs: number
 }) {
-  async function processCommand(pid: number): Promise<string> {
-    const { command, args } = processCommandQuery(pid, process.platform)
-    try {
-      return (await spawnForOutput(command, args)).stdout.trim()
-    } catch {
-      return '' // An unknown process counts as foreign and is left alone.
-    }
-  }
-
-  async function backendPortOwnerPids(host: string, port: number, logPath: string): Promise<number[]> {
-    const { command, args } = portOwnerQuery(host, port, process.platform)
-    try {
-      const { stdout } = await spawnForOutput(command, args)
-      return stdout
-        .split(/\r?\n/)
-        .map((line) => Number(line.trim()))
-        .filter((pid) => Number.isInteger(pid) && pid > 0)
-    } catch (error) {
-      tryAppendLog(logPath, `failed to resolve backend port owner ${host}:${port}: ${(error as Error).message}`)
-      return []
-    }
-  }
-
   async function isGoneWithin(pid: number, timeoutMs: number, intervalMs: number) {
-    const deadline = Date.now() + timeoutMs
-    while (Date.now() < deadline) {
+    const deadline = performance.now() + timeoutMs
+    while (performance.now() < deadline) {
       await delay(intervalMs)
       if (!isProcessAlive(pid)) return true
     }
@@ -129,7 +80,7 @@ export function createPortOwnership({
     }
 
     if (!isProcessAlive(pid)) return true
-    const command = await processCommand(pid)
+    const command = (await describeProcess(pid))?.command ?? ''
     if (!looksLikeManagedBackend(command)) {
       log(`refusing to terminate non-managed process pid=${pid} command=${command || '<unknown>'}`)
       return false
@@ -150,24 +101,10 @@ export function createPortOwnership({
     return false
   }
 
-  /** True when every holder was stopped and the port is free. */
-  async function reclaimManagedBackendPort(host: string, port: number, logPath: string): Promise<boolean> {
-    const owners = await backendPortOwnerPids(host, port, logPath)
-    if (owners.length === 0) {
-      tryAppendLog(logPath, `no backend port owner found for ${host}:${port}`)
-      return false
-    }
-    for (const pid of owners) {
-      if (!(await terminateManagedSidecar(pid, logPath))) return false
-    }
-    try {
-      await probePort(host, port)
-      return true
-    } catch (error) {
-      tryAppendLog(logPath, `backend port ${host}:${port} still unavailable after reclaim: ${(error as Error).message}`)
-      return false
-    }
+  return {
+    /** `own` is the backend that this shell has started, if there is one. */
+    backendPortHolder: (port: number, own?: number) =>
+      findPortHolder(port, { own, isOurProgram: looksLikeManagedBackend }),
+    terminateManagedSidecar,
   }
-
-  return { processCommand, backendPortOwnerPids, terminateManagedSidecar, reclaimManagedBackendPort }
 }

@@ -130,9 +130,9 @@ function profileInUse(profile: string): Promise<boolean> {
  * one that stays in use belongs to another open workbench, and this one takes the next folder beside it.
  */
 async function freeProfile(profile: string) {
-  const deadline = Date.now() + PROFILE_WAIT_MS
+  const deadline = performance.now() + PROFILE_WAIT_MS
   while (await profileInUse(profile)) {
-    if (Date.now() > deadline) {
+    if (performance.now() > deadline) {
       let number = 2
       while (await profileInUse(`${profile}-${number}`)) number += 1
       return `${profile}-${number}`

@@ -69,7 +69,7 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
         changeBounds(({ windowState }) => (windowState === 'normal' ? size : null)).catch(ignoreGoneWindow)
       },
     })
-    const loads = createPageLoads({ page, pageId, firstPage, events, prepare: bridge.offerTo })
+    const loads = createPageLoads({ page, pageId, firstPage, events, ...options, prepare: bridge.offerTo })
 
     function keepDisplayAwake(wanted: boolean) {
       // A minimised page would lose its hold.

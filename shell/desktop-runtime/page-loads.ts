@@ -2,7 +2,7 @@ import type { EventEmitter } from 'node:events'
 import { setTimeout as delay } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import type { Browser } from './browser-process'
-import type { LoadFailure, PageTarget } from './port'
+import type { LoadFailure, PageTarget, WindowOptions } from './port'
 
 const CODES: Record<string, number> = {
   ERR_ABORTED: -3,
@@ -37,12 +37,13 @@ export const loadError = (failure: LoadFailure) =>
 interface Dependencies extends Pick<Browser, 'page' | 'pageId' | 'firstPage'> {
   /** Hears 'load-started', 'load-finished' and 'load-failed'. */
   events: EventEmitter
+  guardedRequests: WindowOptions['guardedRequests']
   /** Called before a new address is loaded. */
   prepare(document: string, place: { isShown: boolean }): Promise<void>
 }
 
 /** Loads documents into the window, tells how that went, and keeps every document out that the shell did not choose. */
-export function createPageLoads({ page, pageId, firstPage, events, prepare }: Dependencies) {
+export function createPageLoads({ page, pageId, firstPage, events, guardedRequests, prepare }: Dependencies) {
   const firstAddress = addressOf({ type: 'file', value: firstPage }).href
   let chosen = ''
   /** The loads as the browser names them: the one under way, and that of the shown document. */
@@ -122,12 +123,16 @@ export function createPageLoads({ page, pageId, firstPage, events, prepare }: De
     const { result } = await page.send('Runtime.evaluate', { expression: 'document.body.innerText' })
     if (unreachable === address) fail(result.value, address)
   }
-  page.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
-    if (frameId !== pageId || request.url === (chosen || firstAddress))
+  page.on('Fetch.requestPaused', ({ requestId, request, frameId, resourceType }) => {
+    if (resourceType !== 'Document') {
+      if (guardedRequests?.allowed()) page.tell('Fetch.continueRequest', { requestId })
+      else page.tell('Fetch.failRequest', { requestId, errorReason: 'ConnectionRefused' })
+    } else if (frameId !== pageId || request.url === (chosen || firstAddress))
       page.tell('Fetch.continueRequest', { requestId })
     else page.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   })
-  page.tell('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
+  const guarded = guardedRequests ? [{ urlPattern: `${guardedRequests.address}/*` }] : []
+  page.tell('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }, ...guarded] })
 
   /** Where the browser was started with this very page, it is taken over as it stands. False when it did not load. */
   async function takeOver(address: string) {

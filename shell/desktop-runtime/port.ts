@@ -78,6 +78,8 @@ export interface WindowOptions {
   onRequest(member: keyof WebuiRequests, payload: unknown): unknown
   onNotice(member: keyof WebuiNotices, payload: unknown): void
   acceptCertificate(url: URL): boolean
+  /** The page reaches what lies below this address only while that is allowed: a stranger may answer there. */
+  guardedRequests?: { address: string; allowed(): boolean }
   /** How long the page may keep silent before the operator is told that the window does not respond. */
   patienceMs(): number
   /** The page wanted a new window; none opens. */

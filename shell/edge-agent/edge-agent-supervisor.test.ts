@@ -4,20 +4,27 @@ import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { createPortOwnership, isProcessAlive } from '../backend/port-ownership'
+import { isProcessAlive, probePort } from '../backend/port-ownership'
 import { freePort } from '../system/free-port.fixture'
 import { createEdgeAgentConfiguration } from './edge-agent-configuration'
 import { createEdgeAgentSupervisor } from './edge-agent-supervisor'
 
-/** Answers like the real program; `HUNG` hangs its status, `STUBBORN` ignores the terminate signal. */
+/** Answers like the real program; `HUNG` hangs its status, `SLOW` loads for long, `STUBBORN` ignores the terminate signal. */
 const AGENT = `#!/usr/bin/env node
 const { createServer } = require('node:http')
 if (process.env.STUBBORN) process.on('SIGTERM', () => {})
-createServer((request, response) => {
+const server = createServer((request, response) => {
   if (process.env.HUNG && request.url.endsWith('/status')) return
   response.end(JSON.stringify({ status: 'ok', pid: process.pid, profile: process.env.ACTIVE_PROFILE }))
-}).listen(Number(process.env.AGENT_PORT), '127.0.0.1')
+})
+setTimeout(() => server.listen(Number(process.env.AGENT_PORT), '127.0.0.1'), process.env.SLOW ? 3000 : 0)
 `
+
+const listens = (port: number) =>
+  probePort('127.0.0.1', port).then(
+    () => false,
+    () => true,
+  )
 
 const cleanUps: (() => unknown)[] = []
 afterEach(async () => {
@@ -37,7 +44,6 @@ async function setUp({ knobs = {}, template = 'server: local\n' }: { knobs?: obj
   const env: NodeJS.ProcessEnv = { PATH: process.env.PATH, AGENT_PORT: String(port), ...knobs }
   const log: string[] = []
   const state = { quitting: false }
-  const ports = createPortOwnership({ shutdownGraceMs: 1000 })
   const common = {
     packaged: false,
     resourcesPath: null,
@@ -52,8 +58,6 @@ async function setUp({ knobs = {}, template = 'server: local\n' }: { knobs?: obj
     configuration,
     platform: process.platform,
     isQuitting: () => state.quitting,
-    portOwnerPids: (host, ownedPort) => ports.backendPortOwnerPids(host, ownedPort, join(folder, 'log')),
-    processCommand: ports.processCommand,
     healthBaseUrl: `http://127.0.0.1:${port}`,
     timings: { stopGraceMs: 300, watchdogIntervalMs: 50, watchdogStatusTimeoutMs: 200 },
   })
@@ -61,13 +65,20 @@ async function setUp({ knobs = {}, template = 'server: local\n' }: { knobs?: obj
     state.quitting = true
     return supervisor.stop()
   })
-  const startByHand = async () => {
-    const child = spawn(program, { env, stdio: 'ignore' })
-    cleanUps.push(() => child.kill('SIGKILL'))
-    await vi.waitFor(() => fetch(`http://127.0.0.1:${port}/api/health`), 5000)
+  async function startElsewhere(command: string, args: string[]) {
+    const child = spawn(command, args, { env: { ...env, PROGRAM: program }, stdio: 'ignore', detached: true })
+    cleanUps.push(() => {
+      try {
+        process.kill(-child.pid!, 'SIGKILL')
+      } catch {
+        // It has ended, with all that it had started.
+      }
+    })
+    await vi.waitFor(async () => expect(await listens(port)).toBe(true), 5000)
     return child
   }
-  return { folder, env, log, state, configuration, supervisor, startByHand }
+  const startByHand = () => startElsewhere(program, [])
+  return { folder, env, log, state, port, configuration, supervisor, startByHand, startElsewhere }
 }
 
 test('one agent serves everybody who asks, with an identity of its own, and is gone after the stop', async () => {
@@ -135,4 +146,37 @@ test('a deadlocked agent is replaced, and no other process that mentions its nam
   await vi.waitFor(() => expect(log).toContain('edge-agent: watchdog respawn complete'), 5000)
   expect(supervisor.getPid()).toBeGreaterThan(0)
   expect(isProcessAlive(editor.pid!)).toBe(true)
+})
+
+/** Gives up as soon as it hears anything. */
+const EAR = `require('node:net').createServer((socket) => socket.on('data', () => process.exit(1))).listen(process.env.AGENT_PORT, '127.0.0.1')`
+
+test('another program on the port hears nothing, neither before nor while the agent loads', async () => {
+  const { env, supervisor, startElsewhere } = await setUp()
+  env.SLOW = '1'
+  const loading = supervisor.ensureEdgeAgentForIdentity()
+  const stranger = await startElsewhere(process.execPath, ['-e', EAR])
+  const refused = { started: false, reason: 'another-program' }
+  expect(await loading).toEqual(refused)
+  expect(supervisor.getPid()).toBeNull()
+  expect(await supervisor.ensure()).toEqual(refused)
+  expect(await supervisor.whoAnswers()).toBe('another-program')
+  expect(supervisor.mayPageAsk()).toBe(false)
+  expect(await supervisor.endAtOnce()).toBe(false)
+  expect(isProcessAlive(stranger.pid!)).toBe(true)
+})
+
+test('the agent of another open workbench is left to it, until that one has gone', async () => {
+  const { supervisor, startElsewhere } = await setUp()
+  const start = `require('node:child_process').spawn(process.env.PROGRAM, { stdio: 'ignore' })`
+  const workbench = await startElsewhere(process.execPath, ['-e', start, '/opt/dist/shell/main.js'])
+  supervisor.startEdgeWatchdog()
+  expect(await supervisor.ensureEdgeAgentForIdentity()).toEqual({ started: false, reason: 'another-workbench' })
+  expect(await supervisor.endAtOnce()).toBe(false)
+  expect(supervisor.mayPageAsk()).toBe(false)
+
+  workbench.kill('SIGKILL')
+  await vi.waitFor(async () => expect(await supervisor.whoAnswers()).toBe('left-over'), 5000)
+  expect(supervisor.mayPageAsk()).toBe(true)
+  expect(await supervisor.ensure()).toEqual({ started: false, reason: 'already-running' })
 })

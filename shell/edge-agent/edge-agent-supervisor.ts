@@ -3,8 +3,11 @@ import { existsSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as pause } from 'node:timers/promises'
+import { isTrustedLocalBackendHost } from '../backend/backend-http'
+import { isProcessAlive } from '../backend/port-ownership'
 import { type EndSignal, signalProcess } from '../system/end-process'
 import { endWithShell } from '../system/end-with-shell'
+import { findPortHolder, type PortHolder } from '../system/port-holder'
 import { redact } from '../system/redact'
 import { startProgram } from '../system/run-command'
 import type { EdgeAgentConfiguration } from './edge-agent-configuration'
@@ -27,7 +30,18 @@ const TIMINGS: EdgeAgentTimings = {
 const EDGE_WATCHDOG_HUNG_STRIKES = 2
 /** How long a killed process may take to leave the process table. */
 const KILL_WAIT_MS = 2_000
-const DEFAULT_BASE_URL = 'http://127.0.0.1:63301'
+export const DEFAULT_EDGE_BASE_URL = 'http://127.0.0.1:63301'
+
+type Holder = PortHolder['whose']
+
+/** Everybody else on the agent's port gets nothing from here, not even a question after its health. */
+export const isAgentOfOurs = (holder: Holder) => holder === 'own' || holder === 'left-over'
+
+class PortTaken extends Error {
+  constructor(readonly holder: 'another-workbench' | 'another-program') {
+    super(`edge-agent: its port is in use by ${holder}, which is left alone`)
+  }
+}
 
 export interface EnsureResult {
   started: boolean
@@ -41,6 +55,7 @@ export interface EnsureResult {
     | 'bundle-incomplete'
     | 'spawned'
     | 'spawned-not-ready'
+    | PortTaken['holder']
   pid?: number
 }
 
@@ -54,8 +69,6 @@ interface Dependencies {
   env: NodeJS.ProcessEnv
   platform: string
   isQuitting: () => boolean
-  portOwnerPids: (host: string, port: number) => Promise<number[]>
-  processCommand: (pid: number) => Promise<string>
   log: (message: string) => void
   /** Tests shorten the waits and move the agent off its fixed port. */
   timings?: Partial<EdgeAgentTimings>
@@ -76,7 +89,8 @@ async function answersWell(url: string, timeoutMs: number) {
 export function createEdgeAgentSupervisor(dependencies: Dependencies) {
   const { configuration, env, log } = dependencies
   const timings = { ...TIMINGS, ...dependencies.timings }
-  const healthUrl = `${dependencies.healthBaseUrl ?? DEFAULT_BASE_URL}/api/health`
+  const fixedBaseUrl = dependencies.healthBaseUrl ?? DEFAULT_EDGE_BASE_URL
+  const healthUrl = `${fixedBaseUrl}/api/health`
   const programs = dependencies.platform === 'win32' ? ['edge_agent.exe', 'edge_agent'] : ['edge_agent']
   const programIn = (bundle: string) => programs.map((name) => join(bundle, name)).find(existsSync)
   const disabled = () => (env.WEBUI_EDGE_AGENT_DISABLE ?? '').trim() === '1'
@@ -84,8 +98,28 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
   let child: ChildProcess | null = null
   let ensuring: Promise<EnsureResult> | null = null
   let stopping: Promise<void> | null = null
+  /** The agent that was last seen on the port. While it lives, nobody else can have that. */
+  let known: number | null = null
+
+  const agentAt = (address: string) =>
+    findPortHolder(Number(new URL(address).port) || 80, {
+      own: child?.pid,
+      isOurProgram: (command) => command.includes('edge_agent'),
+    })
+
+  const knowsAgent = () => known !== null && isProcessAlive(known)
+
+  async function whoListens(): Promise<Holder> {
+    if (knowsAgent()) return known === child?.pid ? 'own' : 'left-over'
+    const { whose, pid } = await agentAt(fixedBaseUrl)
+    known = isAgentOfOurs(whose) ? pid : null
+    return whose
+  }
 
   async function isHealthy(timeoutMs: number) {
+    const holder = await whoListens()
+    if (holder === 'nobody') return false
+    if (!isAgentOfOurs(holder)) throw new PortTaken(holder)
     try {
       const response = await fetch(healthUrl, { signal: AbortSignal.timeout(timeoutMs) })
       if (!response.ok) return false
@@ -97,9 +131,9 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
   }
 
   async function becomesReady() {
-    const deadline = Date.now() + timings.readyTimeoutMs
+    const deadline = performance.now() + timings.readyTimeoutMs
     while (!(await isHealthy(500))) {
-      if (Date.now() > deadline) return false
+      if (performance.now() > deadline) return false
       await pause(200)
     }
     return true
@@ -180,10 +214,19 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
     return { started: true, reason: 'spawned-not-ready', pid }
   }
 
+  async function refuse(error: unknown): Promise<EnsureResult> {
+    if (!(error instanceof PortTaken)) throw error
+    log(error.message)
+    await stop() // Without its port it serves nobody.
+    return { started: false, reason: error.holder }
+  }
+
   function ensure() {
-    ensuring ??= ensureNow().finally(() => {
-      ensuring = null
-    })
+    ensuring ??= ensureNow()
+      .catch(refuse)
+      .finally(() => {
+        ensuring = null
+      })
     return ensuring
   }
 
@@ -207,22 +250,29 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
     await Promise.race([ended, pause(KILL_WAIT_MS, undefined, { ref: false })])
   }
 
-  /** The process that listens on the agent's port, provided that it is the agent. */
-  async function strayAgentPid() {
-    const { hostname, port } = new URL(edgeAgentHttpBase())
-    for (const pid of await dependencies.portOwnerPids(hostname, Number(port) || 80)) {
-      if ((await dependencies.processCommand(pid)).includes('edge_agent')) return pid
-    }
-    return null
+  function stop() {
+    stopping ??= stopNow().finally(() => {
+      stopping = null
+    })
+    return stopping
   }
 
-  function edgeAgentHttpBase() {
-    return env.WEBUI_EDGE_BASE_URL || (dependencies.healthBaseUrl ?? DEFAULT_BASE_URL)
+  async function leftOverPid() {
+    const address = edgeAgentHttpBase()
+    if (!isTrustedLocalBackendHost(new URL(address).hostname)) return null
+    const { whose, pid } = await agentAt(address)
+    return whose === 'left-over' ? pid : null
   }
+
+  const edgeAgentHttpBase = () => env.WEBUI_EDGE_BASE_URL || fixedBaseUrl
+
+  /** Whoever names an agent answers for it. */
+  const isNamed = () => Boolean(env.WEBUI_EDGE_BASE_URL)
+  const whoAnswers = async (): Promise<Holder> => (isNamed() ? 'own' : whoListens())
 
   /** False when there is none, or it is not ours to end. */
   async function endAtOnce(): Promise<boolean> {
-    const pid = child?.pid ?? (await strayAgentPid())
+    const pid = child?.pid ?? (await leftOverPid())
     try {
       if (!pid) return false
       await signalProcess(pid, 'SIGKILL')
@@ -246,7 +296,8 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
 
   let strikes = 0
   async function sample() {
-    if (disabled() || !(await answersWell(`${edgeAgentHttpBase()}/api/health`, timings.watchdogHealthTimeoutMs))) {
+    const isOurs = !disabled() && isAgentOfOurs(await whoAnswers())
+    if (!isOurs || !(await answersWell(`${edgeAgentHttpBase()}/api/health`, timings.watchdogHealthTimeoutMs))) {
       strikes = 0
       return
     }
@@ -268,8 +319,12 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
   return {
     /** Where the agent answers. */
     edgeAgentHttpBase,
+    /** Whose program would get what is sent there. */
+    whoAnswers,
+    /** The same for the page, which asks often: whether an agent of ours is known to answer. */
+    mayPageAsk: () => isNamed() || knowsAgent(),
     ensure,
-    /** Ends an agent that cannot be asked, whoever started it. */
+    /** Ends an agent that cannot be asked, also one that was left over. */
     endAtOnce,
     getPid: () => child?.pid ?? null,
 
@@ -280,12 +335,7 @@ export function createEdgeAgentSupervisor(dependencies: Dependencies) {
       return ensure()
     },
 
-    stop() {
-      stopping ??= stopNow().finally(() => {
-        stopping = null
-      })
-      return stopping
-    },
+    stop,
 
     /** Looks for an agent that accepts connections but hangs on everything that matters. */
     startEdgeWatchdog() {

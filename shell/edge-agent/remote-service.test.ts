@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
+import type { PortHolder } from '../system/port-holder'
 import type { EnsureResult } from './edge-agent-supervisor'
 import { createRemoteService } from './remote-service'
 
@@ -17,8 +18,9 @@ async function setUp(
   {
     reason = 'spawned',
     foreign = false,
+    holder = 'own',
     stopTimeoutMs,
-  }: { reason?: EnsureResult['reason']; foreign?: boolean; stopTimeoutMs?: number } = {},
+  }: { holder?: PortHolder['whose']; reason?: EnsureResult['reason']; foreign?: boolean; stopTimeoutMs?: number } = {},
 ) {
   const userData = mkdtempSync(join(tmpdir(), 'remote-'))
   const asked: [path: string, body: unknown][] = []
@@ -43,6 +45,7 @@ async function setUp(
   const service = createRemoteService({
     edgeAgent: {
       edgeAgentHttpBase: () => address,
+      whoAnswers: async () => holder,
       ensure: async () => ({ started: false, reason }),
       endAtOnce: async () => !foreign && ended.push('agent') > 0,
     },
@@ -100,6 +103,15 @@ test('a stored code that the agent rejects is replaced, once', async () => {
 test('without its program the service says so, and asks nobody', async () => {
   const { service, asked } = await setUp(() => ({ code: 0 }), { reason: 'bundle-missing' })
   expect(await service.edgeAgentStart()).toEqual({ ok: false, reason: 'bundle-missing' })
+  expect(asked).toEqual([])
+})
+
+test('an agent that is not ours gets no pairing code and no order, and the operator hears whose it is', async () => {
+  const { service, asked, codeFile } = await setUp(() => ({ code: 0 }), { holder: 'another-workbench' })
+  writeFileSync(codeFile, AGENT_CODE)
+  expect(await service.edgeAgentStart()).toMatchObject({ ok: false, reason: 'another-workbench' })
+  expect(await service.edgeAgentIdentity()).toMatchObject({ remoteEnabled: false, pairingCode: AGENT_CODE })
+  expect(await service.edgeAgentStop()).toEqual({ ok: true })
   expect(asked).toEqual([])
 })
 

@@ -6,10 +6,10 @@ import { backendFetch } from '../backend/backend-http'
 import { asRecord } from '../system/json-record'
 import { replaceFile } from '../system/replace-file'
 import type { EdgeAgentConfiguration } from './edge-agent-configuration'
-import type { EdgeAgentSupervisor } from './edge-agent-supervisor'
+import { type EdgeAgentSupervisor, isAgentOfOurs } from './edge-agent-supervisor'
 
 interface Dependencies {
-  edgeAgent: Pick<EdgeAgentSupervisor, 'edgeAgentHttpBase' | 'ensure' | 'endAtOnce'>
+  edgeAgent: Pick<EdgeAgentSupervisor, 'edgeAgentHttpBase' | 'whoAnswers' | 'ensure' | 'endAtOnce'>
   configuration: Pick<EdgeAgentConfiguration, 'seedEdgeAgentProfile'>
   userDataRoot: () => string
   backendBaseUrl: () => string
@@ -23,6 +23,8 @@ interface Refusal {
   ok: false
   code: number
   message: string
+  /** Who is on the agent's port instead; nothing was sent there. */
+  reason?: string
 }
 type AgentAnswer = { ok: true; result: unknown } | Refusal
 
@@ -46,7 +48,14 @@ function connectionFailure(error: unknown): string {
   return cause instanceof Error ? cause.message : message
 }
 
-const nobodyListens = (refusal: Refusal) => refusal.message.includes('ECONNREFUSED')
+const unreachable = (why: string): Refusal => ({
+  ok: false,
+  code: UNREACHABLE,
+  message: `zozo zidaz unreachable: ${why}`,
+})
+
+/** Then nothing of ours is open. */
+const hasNoAgent = ({ reason, message }: Refusal) => reason !== undefined || message.includes('ECONNREFUSED')
 
 /** Lets a remote operator in and out. The pairing code belongs to this computer and outlives both programs. */
 export function createRemoteService(dependencies: Dependencies) {
@@ -55,6 +64,9 @@ export function createRemoteService(dependencies: Dependencies) {
   const edgePairingCodePath = () => join(dependencies.userDataRoot(), 'edge-pairing-code.txt')
 
   async function edgeAgentRequest(path: string, body?: JsonRecord, timeoutMs = requestTimeoutMs): Promise<AgentAnswer> {
+    const holder = await edgeAgent.whoAnswers()
+    if (holder === 'nobody') return unreachable('connect ECONNREFUSED')
+    if (!isAgentOfOurs(holder)) return { ...unreachable(holder), reason: holder }
     let response: Response
     try {
       response = await fetch(`${edgeAgent.edgeAgentHttpBase()}/api/v1/edge/${path}`, {
@@ -64,7 +76,7 @@ export function createRemoteService(dependencies: Dependencies) {
         signal: AbortSignal.timeout(timeoutMs),
       })
     } catch (error) {
-      return { ok: false, code: UNREACHABLE, message: `zozo zidaz unreachable: ${connectionFailure(error)}` }
+      return unreachable(connectionFailure(error))
     }
     const { code, message, result = null } = asRecord(await response.json().catch(() => null))
     if (typeof code !== 'number') {
@@ -112,12 +124,12 @@ export function createRemoteService(dependencies: Dependencies) {
   /** Whoever steers the arm has lost it afterwards, and nobody else gets in. */
   async function close(): Promise<EdgeAgentAnswer> {
     const stopped = await edgeAgentRequest('remote/stop', {}, stopTimeoutMs)
-    if (stopped.ok || nobodyListens(stopped)) return { ok: true }
+    if (stopped.ok || hasNoAgent(stopped)) return { ok: true }
     log(`remote service does not close, ending its agent code=${stopped.code}: ${stopped.message}`)
     if (await edgeAgent.endAtOnce()) return { ok: true }
     // It may have crashed over the question.
     const now = await edgeAgentRequest('status', undefined, stopTimeoutMs)
-    return !now.ok && nobodyListens(now) ? { ok: true } : stopped
+    return !now.ok && hasNoAgent(now) ? { ok: true } : stopped
   }
 
   return {

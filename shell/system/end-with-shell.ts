@@ -1,20 +1,15 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 
-/**
- * Its input ends with the shell, however the shell ends. The time of birth tells the program from a later one with the
- * same number.
- */
+/** Its input ends with the shell, however the shell ends. */
 const WATCH = `
-birth=$(ps -o lstart= -p "$1")
 read -r _
-end() { [ "$(ps -o lstart= -p "$2")" = "$birth" ] && kill "$1" "$2" || exit; }
-end -TERM "$1"
-for _ in 1 2 3 4 5; do sleep 1; end -0 "$1"; done
-end -KILL "$1"`
+kill -TERM "$1" || exit
+for _ in 1 2 3 4 5; do sleep 1; kill -0 "$1" || exit; done
+kill -KILL "$1"`
 
 /**
  * Ends a program as a quit would, should the shell itself be killed: nobody could stop its arms or watch its work any
- * more. Windows does so by itself.
+ * more. Windows ends the program itself, at once and without asking it, but not what that one has started.
  */
 export function endWithShell(program: ChildProcess): void {
   if (process.platform === 'win32' || !program.pid) return
@@ -24,5 +19,6 @@ export function endWithShell(program: ChildProcess): void {
   })
   watch.on('error', () => {}) // The next start still ends what was left behind.
   watch.unref()
+  // Else the watch would take a later program with the same number for this one.
   program.once('exit', () => watch.kill('SIGKILL'))
 }

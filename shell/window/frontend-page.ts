@@ -68,7 +68,7 @@ export type FrontendPage = ReturnType<typeof createFrontendPage>
 
 /** Waits until a frontend served from an address answers; its first attempt is always made. */
 export async function waitForFrontendServer(address: string, timeoutMs: number): Promise<void> {
-  const deadline = Date.now() + timeoutMs
+  const deadline = performance.now() + timeoutMs
   for (;;) {
     let failure: string
     try {
@@ -78,7 +78,7 @@ export async function waitForFrontendServer(address: string, timeoutMs: number):
     } catch (error) {
       failure = (error as Error).message
     }
-    if (Date.now() > deadline) throw new Error(`timed out waiting for frontend ${address}: ${failure}`)
+    if (performance.now() > deadline) throw new Error(`timed out waiting for frontend ${address}: ${failure}`)
     await pause(PROBE_PAUSE_MS)
   }
 }

@@ -40,7 +40,10 @@ interface Dependencies {
   icon: string
   /** Marks a test channel in the title. */
   distributionNamespace: () => string
-  bridge: Pick<WindowOptions, 'bridgeValues' | 'onRequest' | 'onNotice' | 'acceptCertificate' | 'openRequested'>
+  bridge: Pick<
+    WindowOptions,
+    'bridgeValues' | 'onRequest' | 'onNotice' | 'acceptCertificate' | 'guardedRequests' | 'openRequested'
+  >
   onClose: (event: CloseRequest) => void
   onReload: (event: Preventable) => void
   onLoaded: () => void

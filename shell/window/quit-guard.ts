@@ -16,24 +16,25 @@ function readGuard(payload: unknown): QuitGuard {
 const WARNING_MS = 6_500
 /** A double click is one press, and so is a shortcut held down: nobody has read the warning yet. */
 const READING_MS = 600
+const NOT_WARNED = Number.NEGATIVE_INFINITY
 
 /** Refuses the first attempt to leave while a page says that hardware is at work; the second goes through. */
 export function createQuitGuard({ mainWindow, log }: Dependencies) {
   let guard: QuitGuard = { active: false, reason: null }
-  let warnedAt = 0
+  let warnedAt = NOT_WARNED
   // Never taken back: who insisted once is not asked again.
   let forced = false
 
   /** True for the first attempt, which the page then explains; false for whoever has read that and insists. */
   function refuses(reason: string | null): boolean {
     if (forced) return false
-    const sinceWarning = Date.now() - warnedAt
+    const sinceWarning = performance.now() - warnedAt
     if (sinceWarning >= READING_MS && sinceWarning < WARNING_MS) {
       log(`force quit while guarded session active reason=${reason}`)
       forced = true
       return false
     }
-    warnedAt = Date.now()
+    warnedAt = performance.now()
     log(`quit blocked reason=${reason} attempt=1 (repeat shortcut to force quit)`)
     mainWindow()?.push('onQuitBlocked', { reason, attempt: 1, forceNext: true })
     return true
@@ -46,7 +47,7 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
     setQuitGuardState(payload: unknown): QuitGuard {
       const next = readGuard(payload)
       // A page that only says again that the arms rest must not take back a warning about other work.
-      if (next.active !== guard.active) warnedAt = 0
+      if (next.active !== guard.active) warnedAt = NOT_WARNED
       guard = next
       log(`quit guard updated active=${guard.active} reason=${guard.reason ?? 'none'}`)
       return guard
@@ -56,7 +57,7 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
     reason: () => guard.reason,
 
     quitWarningClosed() {
-      warnedAt = 0
+      warnedAt = NOT_WARNED
     },
 
     markForceQuitPending() {
@@ -73,7 +74,7 @@ export function createQuitGuard({ mainWindow, log }: Dependencies) {
     /** True for a lost window that has to come back: the operator would stand beside arms without the stop button. */
     bringsBack({ lost, prevent }: CloseRequest): boolean {
       if (!lost || !guard.active) return false
-      warnedAt = 0 // The warning is gone with the window.
+      warnedAt = NOT_WARNED // The warning is gone with the window.
       log('window lost while guarded session active; opening it again')
       prevent()
       return true

@@ -50,9 +50,12 @@ async function openWorkbench({ failing = '', remoteHangs = false, training = fal
 
 /** From here on only the test moves the clock. */
 function holdClock() {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  onTestFinished(() => void vi.useRealTimers())
-  return (ms: number) => vi.setSystemTime(Date.now() + ms)
+  let now = performance.now()
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now)
+  onTestFinished(() => clock.mockRestore())
+  return (ms: number) => {
+    now += ms
+  }
 }
 
 const EVERY_STEP = ['updates', 'keep-awake', 'remote control', 'backend', 'edge agent', 'analytics']

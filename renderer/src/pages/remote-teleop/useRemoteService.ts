@@ -28,6 +28,12 @@ const EDGE_MAX_FAILED_POLLS = 5
 /** Looking for devices takes some seconds; what takes longer hangs. */
 const CHECK_LIMIT_MS = 20_000
 
+/** Who has the agent's port, so that this workbench cannot open its service. */
+const PORT_HOLDERS = {
+  'another-workbench': 'remote.error.anotherWorkbench',
+  'another-program': 'remote.error.anotherProgram',
+} as const
+
 /** What the operator waits for. */
 export type PendingStep = 'cameras' | 'arm' | 'starting' | 'joining' | 'refreshing' | 'ending' | 'stopping'
 
@@ -144,6 +150,7 @@ export function useRemoteService(setup: SetupRecord, armIsTaken: boolean) {
       if (!answer.ok) {
         reportOpening('edge_refused')
         const reason = 'reason' in answer ? answer.reason : answer.message
+        if (Object.hasOwn(PORT_HOLDERS, reason)) return t(PORT_HOLDERS[reason as keyof typeof PORT_HOLDERS])
         return `${unavailable} (${reason || 'edge refused'})`
       }
       if (answer.pairingCode) setPairingCode(answer.pairingCode)

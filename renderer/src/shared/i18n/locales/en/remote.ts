@@ -31,6 +31,10 @@ export const remote = {
   'remote.controlMode.unknown': 'Unknown mode',
   'remote.diagnostic.title': 'Diagnostics',
   'remote.disconnect.short': 'End session',
+  'remote.error.anotherProgram':
+    'Another program on this computer, perhaps another user’s, uses port 63301, which the remote service needs. Close that program, then try again.',
+  'remote.error.anotherWorkbench':
+    'Another open Vantorel Robotics window on this computer holds the remote service. Close that window, then try again.',
   'remote.error.armFaulted':
     'The arm is in a fault state. Reconnect or check it in device settings before enabling the remote service.',
   'remote.error.armNotWired':

@@ -31,6 +31,10 @@ export const remote = {
   'remote.controlMode.unknown': '不明なモード',
   'remote.diagnostic.title': '診断情報',
   'remote.disconnect.short': 'セッションを終了',
+  'remote.error.anotherProgram':
+    'リモートサービスに必要なポート 63301 を、このコンピューターの別のプログラム（別のユーザーのものの可能性があります）が使用しています。そのプログラムを終了してから、もう一度お試しください。',
+  'remote.error.anotherWorkbench':
+    'このコンピューターで開いている別の Vantorel Robotics ウィンドウがリモートサービスを使用しています。そのウィンドウを閉じてから、もう一度お試しください。',
   'remote.error.armFaulted':
     'アームに異常が発生しています。リモートサービスを有効にする前に、デバイスセットアップで再接続するか、アームを確認してください。',
   'remote.error.armNotWired': 'アームが接続されていないため、リモート操作はできません。リモートサービスは起動します。',

@@ -31,6 +31,10 @@ export const remote = {
   'remote.controlMode.unknown': '未知模式',
   'remote.diagnostic.title': '诊断信息',
   'remote.disconnect.short': '结束会话',
+  'remote.error.anotherProgram':
+    '本机上的另一个程序（可能属于其他用户）正在使用远程服务所需的端口 63301。请关闭该程序，然后重试。',
+  'remote.error.anotherWorkbench':
+    '本机上另一个已打开的 Vantorel Robotics 窗口正在占用远程服务。请关闭该窗口，然后重试。',
   'remote.error.armFaulted': '机械臂处于故障状态。启用远程服务前，请在“设备配置”中重新连接或检查机械臂。',
   'remote.error.armNotWired': '机械臂未连接，远程控制将无法使用。远程服务仍会启动。',
   'remote.error.cameraGone': '有一个已绑定的摄像头当前不可用。启用远程服务前，请检查连接或在“设备配置”中重新绑定',

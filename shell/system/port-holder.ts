@@ -1,0 +1,175 @@
+import { readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs'
+import { connect } from 'node:net'
+import { runCommandCapture } from './run-command'
+
+/**
+ * Whose program answers on a port of this computer. Only `own`, which this shell has started, and a `left-over` of this
+ * user's, which no workbench watches any more, may be handed anything.
+ */
+export interface PortHolder {
+  whose: 'nobody' | 'own' | 'left-over' | 'another-workbench' | 'another-program'
+  /** Null when there is none, or when this user cannot see it. */
+  pid: number | null
+}
+
+interface ProcessFacts {
+  parent: number
+  isThisUsers: boolean
+  command: string
+}
+
+/** What the system tells about ports and processes. */
+export interface SystemView {
+  /** Null stands for a program that this user cannot see. */
+  listeners(port: number): Promise<(number | null)[]>
+  /** Null for a process that is gone. */
+  describe(pid: number): Promise<ProcessFacts | null>
+}
+
+const WORKBENCH = /scripts[\\/](?:start|dev)\.mjs|shell[\\/]main\.js/
+/** Windows names a parent that is long gone, whose number a descendant may have by now. */
+const MAX_GENERATIONS = 20
+/** 127.0.0.1 and "every address", as the kernel writes them for both versions of the protocol. */
+const ANSWERS_AT_LOOPBACK = /^(?:0{8}|0100007F|0{32}|0{16}FFFF0000(?:0{8}|0100007F))$/
+
+function orEmpty(read: () => string) {
+  try {
+    return read()
+  } catch {
+    return '' // It has just ended, or is another user's.
+  }
+}
+
+function processWithFile(file: string): number | null {
+  for (const pid of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
+    const folder = `/proc/${pid}/fd`
+    const numbers = orEmpty(() => readdirSync(folder).join()).split(',')
+    if (numbers.some((number) => orEmpty(() => readlinkSync(`${folder}/${number}`)) === file)) return Number(pid)
+  }
+  return null
+}
+
+/** From the kernel's own files: the start of the backend must not depend on a tool that a machine may lack. */
+export const linuxView: SystemView = {
+  async listeners(port) {
+    const found: (number | null)[] = []
+    for (const table of ['tcp', 'tcp6']) {
+      const lines = orEmpty(() => readFileSync(`/proc/net/${table}`, 'utf8')).split('\n')
+      for (const line of lines.slice(1)) {
+        const [, local = '', , state, , , , uid, , inode] = line.trim().split(/\s+/)
+        const [address = '', localPort = ''] = local.split(':')
+        if (state !== '0A' || Number.parseInt(localPort, 16) !== port || !ANSWERS_AT_LOOPBACK.test(address)) continue
+        found.push(Number(uid) === process.getuid?.() ? processWithFile(`socket:[${inode}]`) : null)
+      }
+    }
+    return found
+  },
+  async describe(pid) {
+    const [, parent] = /^.*\) \S (\d+) /s.exec(orEmpty(() => readFileSync(`/proc/${pid}/stat`, 'utf8'))) ?? []
+    const owner = statSync(`/proc/${pid}`, { throwIfNoEntry: false })?.uid
+    if (!parent || owner === undefined) return null
+    const command = orEmpty(() => readFileSync(`/proc/${pid}/cmdline`, 'utf8')).replaceAll('\0', ' ')
+    return { parent: Number(parent), isThisUsers: owner === process.getuid?.(), command: command.trim() }
+  },
+}
+
+function somebodyListens(port: number) {
+  return new Promise<boolean>((resolve) => {
+    const socket = connect(port, '127.0.0.1')
+    const settle = (listens: boolean) => {
+      socket.destroy()
+      resolve(listens)
+    }
+    socket.once('connect', () => settle(true)).once('error', () => settle(false))
+  })
+}
+
+/** These systems name only what this user may see: whoever answers without being named is one. */
+const viewByPrograms = (
+  listPids: (port: number) => Promise<number[]>,
+  describe: SystemView['describe'],
+): SystemView => ({
+  async listeners(port) {
+    if (!(await somebodyListens(port))) return []
+    const pids = await listPids(port)
+    return pids.length > 0 ? pids : [null]
+  },
+  describe,
+})
+
+export const macView = viewByPrograms(
+  async (port) => {
+    const { stdout } = await runCommandCapture('lsof', ['-nP', '-a', `-iTCP:${port}`, '-sTCP:LISTEN', '-t'])
+    return stdout.split('\n').filter(Boolean).map(Number)
+  },
+  async (pid) => {
+    // Else it may cut the line at the width of a terminal, and with it the word that names the program.
+    const { stdout } = await runCommandCapture('ps', ['-ww', '-o', 'ppid=,uid=,command=', '-p', String(pid)])
+    const [, parent, owner, command = ''] = /^\s*(\d+)\s+(\d+)\s+(.*)/s.exec(stdout) ?? []
+    if (!parent) return null
+    return { parent: Number(parent), isThisUsers: Number(owner) === process.getuid?.(), command: command.trim() }
+  },
+)
+
+/** The word for the state is in the system's language, but only a listener has no port on the other side. */
+export function readNetstat(table: string, port: number): number[] {
+  const rows = [...table.matchAll(/^\s*TCP\s+\S+:(\d+)\s+\S+:0\s.*?(\d+)\s*$/gm)]
+  return rows.filter(([, localPort]) => Number(localPort) === port).map(([, , pid]) => Number(pid))
+}
+
+/** Windows hides the command line of another user's process. */
+export const windowsProcessScript = (pid: number) =>
+  `$p = Get-CimInstance Win32_Process -Filter "ProcessId = ${pid}"; if ($p) { "$($p.ParentProcessId) $($p.CommandLine)" }`
+
+const windowsView = viewByPrograms(
+  async (port) => readNetstat((await runCommandCapture('netstat.exe', ['-ano'])).stdout, port),
+  async (pid) => {
+    const script = windowsProcessScript(pid)
+    const { stdout } = await runCommandCapture('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script])
+    const [, parent, command = ''] = /^(\d+) (.*)/s.exec(stdout) ?? []
+    return parent ? { parent: Number(parent), isThisUsers: command.trim() !== '', command: command.trim() } : null
+  },
+)
+
+const VIEWS: Partial<Record<NodeJS.Platform, SystemView>> = { linux: linuxView, win32: windowsView }
+
+const ownView = VIEWS[process.platform] ?? macView
+
+/** Null for a process that is gone. */
+export const describeProcess = (pid: number) => ownView.describe(pid)
+
+/** The one place that decides whose program listens on a port. */
+export async function findPortHolder(
+  port: number,
+  {
+    own,
+    isOurProgram,
+    view = ownView,
+  }: {
+    /** The process that this shell has started to listen there. */
+    own?: number | null
+    /** Whether a command line is that of the program which belongs on this port. */
+    isOurProgram: (command: string) => boolean
+    view?: SystemView
+  },
+): Promise<PortHolder> {
+  const listeners = await view.listeners(port)
+  if (listeners.length === 0) return { whose: 'nobody', pid: null }
+  if (own && listeners.includes(own)) return { whose: 'own', pid: own }
+  const [pid = null] = listeners
+  const listener = pid === null ? null : await view.describe(pid)
+  if (!listener?.isThisUsers) return { whose: 'another-program', pid }
+
+  // What was started for it may have handed the port to a program of its own.
+  let watched = false
+  let ancestor = listener.parent
+  for (let generation = 0; ancestor > 1 && ancestor !== process.pid && generation < MAX_GENERATIONS; generation += 1) {
+    if (ancestor === own) return { whose: 'own', pid }
+    const facts = await view.describe(ancestor)
+    if (!facts) break
+    watched ||= WORKBENCH.test(facts.command)
+    ancestor = facts.parent
+  }
+  if (!isOurProgram(listener.command)) return { whose: 'another-program', pid }
+  return { whose: watched ? 'another-workbench' : 'left-over', pid }
+}
