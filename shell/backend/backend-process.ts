@@ -370,7 +370,7 @@ export function createBackendProcess(dependencies: Dependencies) {
           abandoned: () => hasEnded(child) || !child.pid,
           signal,
         })
-        if (hasEnded(child)) throw new Error(`the backend has exited, and another process answers at ${baseUrl}`)
+        if (hasEnded(child)) throw new Error(`the backend has exited right after its first answer at ${baseUrl}`)
       } catch (error) {
         signal.throwIfAborted()
         if (error instanceof PortTaken) {

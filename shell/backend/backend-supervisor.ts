@@ -195,6 +195,10 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     const { whose, pid } = await ports.backendPortHolder(port)
     log(`backend port ${host}:${port} already in use by=${whose} pid=${pid ?? '<unknown>'}`)
     log(`existing sidecar metadata: ${record ? JSON.stringify(record) : '<missing>'}`)
+    if (whose === 'nobody') {
+      await probePort(host, port) // It has just been left.
+      return null
+    }
     if (whose !== 'left-over' || pid === null) return portTaken(new PortTaken(`${host}:${port}`, whose))
 
     // The backend of the last start is ended, whatever it answers; one that was started by hand may be of use.

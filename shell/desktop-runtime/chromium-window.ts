@@ -69,7 +69,8 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
         changeBounds(({ windowState }) => (windowState === 'normal' ? size : null)).catch(ignoreGoneWindow)
       },
     })
-    const loads = createPageLoads({ page, pageId, firstPage, events, ...options, prepare: bridge.offerTo })
+    const { guardedRequests } = options
+    const loads = createPageLoads({ page, pageId, firstPage, events, guardedRequests, prepare: bridge.offerTo })
 
     function keepDisplayAwake(wanted: boolean) {
       // A minimised page would lose its hold.

@@ -34,7 +34,7 @@ export const remote = {
   'remote.error.anotherProgram':
     'Un autre programme de cet ordinateur, peut-être celui d’un autre utilisateur, utilise le port 63301, nécessaire à l’accès à distance. Fermez ce programme, puis réessayez.',
   'remote.error.anotherWorkbench':
-    'Une autre fenêtre Vantorel Robotics ouverte sur cet ordinateur occupe l’accès à distance. Fermez cette fenêtre, puis réessayez.',
+    'Une autre fenêtre Robotique Vantorel ouverte sur cet ordinateur occupe l’accès à distance. Fermez cette fenêtre, puis réessayez.',
   'remote.error.armFaulted':
     'Le bras est en défaut. Reconnectez-le ou vérifiez-le dans « Configuration » avant d’activer l’accès à distance.',
   'remote.error.armNotWired':
