@@ -125,6 +125,28 @@ test('the trial of the arms ends held, then released, and only the operator’s 
   expect(await result('GET /api/setup')).toMatchObject({ readiness: { teleop: true, camera: false } })
 })
 
+test('an arm without power is not worked with, and what was learned of it counts as a check', async () => {
+  const { ask, result, pass } = await startBackend('k330-on-can')
+  const { ports } = await result('GET /simulator/world')
+  const power = (isOn: boolean) =>
+    result('PATCH /simulator/world', {
+      ports: ports.map((port: { path: string }) =>
+        port.path === 'can0' && !isOn ? { ...port, silent_servos: [1, 2, 3, 4, 5, 6, 7] } : port,
+      ),
+    })
+  const status = async () => (await result('GET /api/setup/arm-connection')).status
+  expect(await status()).toBe('unknown')
+  await power(false)
+  expect((await ask('POST /api/calibration/start', {})).json.code).toBe(2402)
+  await power(true)
+  const { job_id } = await result('POST /api/calibration/start', {})
+  expect(await status()).toBe('connected')
+  await power(false)
+  await pass(1000)
+  expect(await result(`GET /api/calibration/${job_id}`)).toMatchObject({ status: 'failed', error: { code: 2402 } })
+  expect(await status()).toBe('disconnected')
+})
+
 test('an arm whose motors are silent is diagnosed, and does not begin to carry itself', async () => {
   const { result, ask, pass } = await startBackend('k330-on-can')
   const start = 'POST /api/setup/gravity-compensation/start'

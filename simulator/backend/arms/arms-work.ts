@@ -69,6 +69,7 @@ export function readyArms(
   }
   const loss = missingHardware(world, kind, work)
   if (loss) throw loss
+  lookForArms(world, setup, now)
   return { setup, work }
 }
 
@@ -85,7 +86,7 @@ function missingHardware(world: World, kind: FinishedSetupWork, { ports, cameras
 
 /** For work on the setup itself: its arms, if they are free, may be used and answer. */
 export function armsToWorkWith(call: Call): { setup: Setup; work: ArmsWork } {
-  const { world } = call
+  const { world, now } = call
   const setup = activeSetup(world)
   if (!setup) throw new BackendError('setup.profile.missing', 'Choose the arms first.', { status: 409 })
   refuseWhileArmsAreBusy(call)
@@ -96,8 +97,9 @@ export function armsToWorkWith(call: Call): { setup: Setup; work: ArmsWork } {
   for (const path of ports) {
     if (path === '') throw new BackendError('setup.serial.connect_failed', 'An arm is not bound to a port yet.')
   }
-  const failure = unpluggedArm(world, ports)
+  const failure = silentArm(world, ports)
   if (failure) throw failure
+  lookForArms(world, setup, now)
   return { setup, work: { projectId: setup.project_id, ports, failure: null } }
 }
 
@@ -108,11 +110,24 @@ export function armPorts(world: World, { project_id, robot_type, robot_port, lea
   return project?.project_type === 'remote_teleop' ? [robot_port] : [leader_port, robot_port]
 }
 
-function unpluggedArm(world: World, ports: string[]) {
-  const path = ports.find((port) => !connectedPorts(world).some((connected) => connected.path === port))
+/** One that was unplugged, or whose servos have no power. */
+function silentArm(world: World, ports: string[]) {
+  const path = ports.find((port) => answeringServos(world, port).length === 0)
   if (path === undefined) return null
-  const name = isCanChannel(path) ? 'setup.can.connection_failed' : 'setup.serial.connect_failed'
-  return new BackendError(name, `The arm at ${path} does not answer.`)
+  const isPluggedIn = connectedPorts(world).some((port) => port.path === path)
+  const arm = path === ports.at(-1) ? 'follower' : 'leader'
+  const lost = isCanChannel(path) ? 'setup.can.connection_failed' : 'setup.serial.connect_failed'
+  const silent = isCanChannel(path) ? 'device.rs.communication_failed' : `setup.${arm}.servo_not_found`
+  return new BackendError(isPluggedIn ? silent : lost, `The arm at ${path} does not answer.`)
+}
+
+/** What is learned of the arms when work with them begins, or ends without them, counts as a check. */
+export function lookForArms(world: World, setup: Setup, now: number) {
+  const bound = [setup.robot_port, setup.leader_port].filter(Boolean)
+  setup.arm_check = {
+    checked_at: new Date(now).toISOString(),
+    answered: Object.fromEntries(bound.map((path) => [path, answeringServos(world, path).length > 0])),
+  }
 }
 
 /** Ends work that leaves nothing to hold. */
@@ -127,8 +142,10 @@ export function failWithoutHardware(world: World, now: number) {
     // Tasks of the past may have been saved before they remembered what they need.
     if (!isArmsWork(task) || taskStatus(task, now) !== 'running' || !task.data.ports) continue
     const { kind, data } = task
-    const failure = isFinishedSetupWork(kind) ? missingHardware(world, kind, data) : unpluggedArm(world, data.ports)
+    const failure = isFinishedSetupWork(kind) ? missingHardware(world, kind, data) : silentArm(world, data.ports)
     if (!failure) continue
+    const setup = world.setups.find(({ project_id }) => project_id === data.projectId)
+    if (setup) lookForArms(world, setup, now)
     data.failure = { name: failure.errorName, code: failure.code, user_message: failure.message }
     endWork(task, now)
   }

@@ -1,4 +1,4 @@
-import { answeringServos } from '../arms/bench'
+import { lookForArms } from '../arms/arms-work'
 import { activeSetup, setupRecord } from '../arms/setup'
 import type { Call, Route } from '../http/operation'
 import { BackendError } from '../world/backend-error'
@@ -21,13 +21,7 @@ function setupInQuestion({ world, query }: Call) {
 
 function checkArms(call: Call) {
   const setup = setupInQuestion(call)
-  if (setup) {
-    const bound = [setup.robot_port, setup.leader_port].filter(Boolean)
-    setup.arm_check = {
-      checked_at: new Date(call.now).toISOString(),
-      answered: Object.fromEntries(bound.map((path) => [path, answeringServos(call.world, path).length > 0])),
-    }
-  }
+  if (setup) lookForArms(call.world, setup, call.now)
   return connectionRecord(call.world, setup)
 }
 
