@@ -137,6 +137,32 @@ test('a project that was deleted before it could be opened is created anew', asy
   expect(changes.filter(([operation]) => operation === 'POST /api/projects')).toHaveLength(2)
 })
 
+test('a project that could not be opened does not keep the purpose that was chosen first', async () => {
+  const created: unknown[] = []
+  answers['POST /api/projects'] = (body) => {
+    created.push(Object(body).project_type)
+    const project_id = `new${created.length}`
+    answers['GET /api/projects'] = [...PROJECTS, { project_id, name: 'Bricks' }]
+    return { project_id }
+  }
+  answers['DELETE /api/projects/new1'] = () => {
+    answers['GET /api/projects'] = PROJECTS
+    return {}
+  }
+  const { changes } = await open()
+  await button('New project').click()
+  await nameField.fill('Bricks')
+  await button('Create & start').click()
+  await expect.element(page.getByRole('alert')).toBeVisible()
+
+  answers['POST /api/projects/new2/open'] = {}
+  await page.getByRole('radio', { name: 'Remote Teleop' }).click()
+  await button('Create & start').click()
+  await expect.poll(() => window.location.hash).toBe('#/workspace')
+  expect(created).toEqual(['ai_training', 'remote_teleop'])
+  expect(changes.at(-1)).toEqual(['POST /api/projects/new2/open', {}])
+})
+
 test('a name can change its letters, but not to another project’s', async () => {
   answers['PATCH /api/projects/a%2F1'] = {}
   const { changes } = await open()

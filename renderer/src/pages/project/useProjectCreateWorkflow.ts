@@ -9,7 +9,7 @@ import { pushToast } from '../../shared/kit/toast'
 import { openProject } from '../../shared/openProject'
 import type { ProjectPurpose } from '../../shared/project'
 import { projectList, projectRecordId } from '../../shared/projectList'
-import { asRecord } from '../../shared/records/record'
+import { asRecord, type JsonObject } from '../../shared/records/record'
 
 const NOTHING_TYPED = { name: '', description: '', purpose: 'ai_training' as ProjectPurpose }
 
@@ -31,7 +31,7 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
   /** Somebody still looks at the dialog whose answer this is. */
   const awaited = useRef(false)
   // The last try, which may have left a project behind that only needs to be opened.
-  const lastTry = useRef({ name: '', createdId: '', idsBefore: new Set<string>(), isRepeated: false })
+  const lastTry = useRef({ name: '', createdId: '', createdAs: '', idsBefore: new Set<string>() })
 
   useEffect(() => {
     // Once is enough: the way back must not ask again.
@@ -54,11 +54,19 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
       lastTry.current = {
         name,
         createdId: '',
+        createdAs: '',
         idsBefore: new Set(projectList(projects).map(projectRecordId)),
-        isRepeated: false,
       }
     }
     const attempt = lastTry.current
+    const project = {
+      name,
+      description: values.description.trim(),
+      // Its arms are chosen in its own device setup.
+      robot_model: '',
+      project_type: values.purpose,
+    }
+    const wanted = JSON.stringify(project)
     awaited.current = true
     const findCreated = (list: unknown) => {
       const listed = projectList(list).filter((project) => project.name === name)
@@ -66,7 +74,7 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
     }
     const createProject = async () => {
       try {
-        return await sendProject(name)
+        return await sendProject(project)
       } catch (error) {
         const id = findCreated(await api.getProjects().catch(() => null))
         if (!id) throw error
@@ -74,8 +82,13 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
       }
     }
     const created = await action.run(async () => {
-      if (attempt.isRepeated) attempt.createdId = findCreated(await api.getProjects())
-      attempt.isRepeated = true
+      if (attempt.createdAs) attempt.createdId = findCreated(await api.getProjects())
+      // Its purpose is never changed later, and nobody has been in it: it gives way to the one that is wanted by now.
+      if (attempt.createdId && attempt.createdAs !== wanted) {
+        await api.deleteProject(attempt.createdId)
+        attempt.createdId = ''
+      }
+      attempt.createdAs = wanted
       attempt.createdId ||= await createProject()
       if (!awaited.current) return
       await openProject(attempt.createdId)
@@ -93,15 +106,8 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
     leaveTo('#/workspace')
   }
 
-  async function sendProject(name: string): Promise<string> {
-    const project = await api.createProject({
-      name,
-      description: values.description.trim(),
-      // Its arms are chosen in its own device setup.
-      robot_model: '',
-      project_type: values.purpose,
-    })
-    const id = projectRecordId(asRecord(project))
+  async function sendProject(project: JsonObject): Promise<string> {
+    const id = projectRecordId(asRecord(await api.createProject(project)))
     if (!id) throw new Error(t('projects.alert.createdMissingId'))
     return id
   }
