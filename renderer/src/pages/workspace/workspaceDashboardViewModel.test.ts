@@ -33,7 +33,7 @@ test.each([
     button: 'Reconnect',
   },
   { status: 'Connected', setup: {}, title: 'Not checked', description: 'No previous', button: 'Open device setup' },
-  { status: undefined, setup: ports, title: 'Not checked', description: 'Reconnect the arm', button: 'Reconnect' },
+  { status: undefined, setup: ports, title: 'Not checked', description: '$', button: 'Reconnect' },
   {
     status: undefined,
     setup: { leader_port: 'COM3' },

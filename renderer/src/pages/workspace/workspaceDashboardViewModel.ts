@@ -157,8 +157,8 @@ function buildArmViewModel(
   const followerPort = str(configValue(input, ...FOLLOWER_PORT), '')
   const configured = Boolean(leaderPort && followerPort)
   const status = (['connected', 'disconnected'] as const).find((known) => known === armConnection.status) ?? 'unknown'
-  // An unchecked arm with a known configuration needs the same as a disconnected one.
-  const description = status === 'unknown' && configured ? 'disconnected' : status
+  // Of arms that are set up and that nobody has looked for, there is nothing more to tell.
+  const isUntold = lookingForArms || (status === 'unknown' && configured)
   const checkedAt = formatCheckedTime(firstPresent(armConnection, 'checked_at', 'checkedAt'))
   const usesCameras = purpose !== 'action_playback'
   const emptySteps = [
@@ -175,7 +175,7 @@ function buildArmViewModel(
   return {
     status,
     statusTitle: t(lookingForArms ? 'device.servoCheck.running' : `arm.${status}.title`),
-    statusDescription: lookingForArms ? '' : t(`arm.${description}.desc`),
+    statusDescription: isUntold ? '' : t(`arm.${status}.desc`),
     checkedAt: checkedAt ? t('arm.checkedAt', { time: checkedAt }) : t('common.notChecked'),
     configRows: configured ? configRows.filter(({ key }) => usesCameras || key !== 'camera') : null,
     emptyLead: t(usesCameras ? 'arm.empty.lead' : 'arm.empty.lead.playback'),
