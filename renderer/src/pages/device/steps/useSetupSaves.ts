@@ -1,4 +1,6 @@
 import { useRef, useState } from 'react'
+import { delay } from '../../../shared/api/delay'
+import { writeOrSee } from '../../../shared/api/writeOrFind'
 import { type AnalyticsEventName, analyticsErrorParams, trackAnalyticsEvent } from '../../../shared/desktop/analytics'
 import {
   type DeviceSetupDraft,
@@ -41,19 +43,13 @@ interface SetupChange {
 const LOOK_MS = 5000
 
 /** An answer can get lost on the way back, so only a look tells whether a write has failed. */
-async function writeAndLook(write: SetupChange['write'], confirm: SetupChange['confirm']) {
-  try {
+function writeAndLook(write: SetupChange['write'], confirm: SetupChange['confirm']) {
+  const save = async () => {
     await write()
-  } catch (error) {
-    const givenUp = new Promise<false>((resolve) => setTimeout(() => resolve(false), LOOK_MS))
-    const held = confirm().then(
-      () => true,
-      () => false,
-    )
-    if (await Promise.race([held, givenUp])) return
-    throw error
+    await confirm()
   }
-  await confirm()
+  const isHeld = () => Promise.race([confirm().then(() => true), delay(LOOK_MS).then(() => false)])
+  return writeOrSee(save, isHeld)
 }
 
 type Unconfirmed = Extract<TranslationKey, `device.${string}otConfirmed`>
