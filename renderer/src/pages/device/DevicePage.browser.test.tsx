@@ -157,19 +157,23 @@ test('a change that was still being prepared does not reach the project that was
   expect(changes).toEqual([])
 })
 
-test('a cable that was pulled is told after the next scan, and no old word on the servos stands beside it', async () => {
+test('a cable that was pulled is told at once, and no old word on the servos stands beside it', async () => {
   setup.leader_port = '/dev/b'
   setup.leader_servo_check = { servos: [1, 2, 3, 4, 5, 6].map((id) => ({ id, responded: true })) }
   await openPorts()
-  await expect.element(page.getByText('Arm ready')).not.toBeInTheDocument()
-  await button('Rescan').click()
   await expect.element(page.getByText('Arm ready')).toBeVisible()
   // A look that fails says nothing of the cable.
   answers['GET /api/setup/serial-ports'] = nobodyThere
   await button('Rescan').click()
   await expect.element(page.getByText('Arm ready')).not.toBeInTheDocument()
-  answers['GET /api/setup/serial-ports'] = ['/dev/a']
+  answers['GET /api/setup/serial-ports'] = ['/dev/a', '/dev/b']
   await button('Rescan').click()
+  await expect.element(page.getByText('Arm ready')).toBeVisible()
+  // Whatever was found before, the step looks again when it is opened.
+  await button('Back').click()
+  await expect.element(page.getByRole('heading', { name: 'Choose device model' })).toBeVisible()
+  answers['GET /api/setup/serial-ports'] = ['/dev/a']
+  await button(/Bind Serial Port/).click()
   await expect.element(page.getByText('The bound port was not found in the latest scan.')).toBeVisible()
   await expect.element(page.getByText('Arm ready')).not.toBeInTheDocument()
 })
@@ -214,19 +218,21 @@ test('a servo check that was refused says nothing about the servos', async () =>
   await expect.element(page.getByText('Arm ready')).not.toBeInTheDocument()
 })
 
-test('an arm that could not be reached is remembered as not ready, and the reason is told', async () => {
+test('an arm that could not be reached is looked for again, and the reason is told until the check is left', async () => {
   const gone = refusal(1, 'test.gone', 'The port is gone')
   answers['POST /api/setup/servo-check'] = (body) => (Object.hasOwn(Object(body), 'servos') ? keep({}) : gone())
   const { changes } = await openPorts()
-  await button('Rescan').click()
   const port = page.getByRole('article').getByText('/dev/a')
   await expect.element(port).toHaveAttribute('data-tone', 'good')
+  answers['GET /api/setup/serial-ports'] = ['/dev/b']
   await button(/^Check servos/).click()
   await button('Check').click()
   await expect.element(alert).toHaveTextContent('The port is gone')
-  await expect.element(port).toHaveAttribute('data-tone', 'neutral')
+  await expect.element(port).toHaveAttribute('data-tone', 'bad')
   const silent = expect.objectContaining({ responded: false })
   expect(changes.at(-1)?.[1]).toEqual({ role: 'follower', servos: Array(6).fill(silent) })
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  await expect.element(alert).not.toBeInTheDocument()
 })
 
 test('another project begins with its own setup, also while the first one’s is still on its way', async () => {

@@ -90,6 +90,7 @@ export function DeviceSetup({ projectId, purpose, withoutProject }: DeviceSetupP
   const saves = useSetupSaves({ action, projectId, setup, reload: device.reload })
   const profile = useDeviceProfileWorkflow({ setup, followerOnly, saves })
   const guide = useInstallGuide(setup, followerOnly)
+  const showsPorts = entered && step === 'ports' && runtime.arms.atRest
   const ports = usePortBindingWorkflow({
     action,
     saves,
@@ -97,8 +98,9 @@ export function DeviceSetup({ projectId, purpose, withoutProject }: DeviceSetupP
     setup,
     canRuntime: canRuntime.data,
     followerOnly,
+    shown: showsPorts,
   })
-  const servos = useServoCheck(setup, step === 'ports' && runtime.arms.atRest, ports.forgetScan)
+  const servos = useServoCheck(setup, showsPorts, ports.scanAnew)
   const cameraScan = useCameraScan(step === 'camera')
   const busy = action.busy || saves.saving
 
@@ -266,7 +268,11 @@ export function DeviceSetup({ projectId, purpose, withoutProject }: DeviceSetupP
           role={servoDialogRole}
           chips={servos.chips[servoDialogRole]}
           running={servos.activeRole === servoDialogRole}
-          onClose={() => setServoDialogRole(null)}
+          failure={servos.failures[servoDialogRole]}
+          onClose={() => {
+            servos.forgetFailures()
+            setServoDialogRole(null)
+          }}
           onStop={servos.stopServoCheck}
           onRun={() => servos.runServoCheck(servoDialogRole)}
         />

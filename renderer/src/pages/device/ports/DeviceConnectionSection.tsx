@@ -53,11 +53,13 @@ export function DeviceConnectionSection({
   onContinue,
 }: DeviceConnectionSectionProps) {
   const t = useT()
-  const { arms, rows, bindingRole, complete, scanned } = step
+  const { arms, rows, bindingRole, complete, missing, nothingFound } = step
   const bindable = rows.filter(({ state, canBind }) => state === 'bindable' && canBind)
+  // Until there is something to bind, or a driver to install, and as long as an arm is without its cable.
+  const scanIsNext = !canDriverUnavailable && (missing || (bindingRole !== null && bindable.length === 0))
   const followerOnly = arms.length === 1
   // One arm has no order to keep, and an arm without its cable is not "bound" to anyone who reads it.
-  const bound = complete && !step.missing
+  const bound = complete && !missing
   const boundNote = followerOnly ? 'device.ports.bindingCompleteFollower' : 'device.ports.bindingComplete'
   const note = bindingRole ? !followerOnly && 'device.ports.bindingPending' : bound && boundNote
   return (
@@ -66,11 +68,10 @@ export function DeviceConnectionSection({
         <DeviceStepHeading
           title={t(step.canTransport ? 'device.ports.scannedCanTitle' : 'device.ports.scannedTitle')}
           hint={t(step.hint)}
-          failed={step.missing}
+          failed={missing}
         >
-          {/* The next step until there is something to bind, or a driver to install. */}
           <Button
-            variant={bindingRole && bindable.length === 0 && !canDriverUnavailable ? 'primary' : 'secondary'}
+            variant={scanIsNext ? 'primary' : 'secondary'}
             icon={<RefreshCw aria-hidden />}
             busy={scanning}
             disabled={busy}
@@ -110,8 +111,7 @@ export function DeviceConnectionSection({
                 ))}
               </ul>
             )}
-            {/* Before the first scan nobody knows whether there is one. */}
-            {rows.length === 0 && scanned && <EmptyState title={t('device.ports.empty.title')} />}
+            {nothingFound && !canDriverUnavailable && <EmptyState title={t(nothingFound)} />}
             {note && <p className="device-ports__note">{t(note)}</p>}
           </PanelCard>
         </div>
@@ -129,6 +129,7 @@ export function DeviceConnectionSection({
           onClick: onContinue,
           disabled: busy || !complete,
         }}
+        quiet={missing}
       />
     </>
   )

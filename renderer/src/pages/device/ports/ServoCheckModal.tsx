@@ -1,7 +1,9 @@
 import { Check, LoaderCircle, Minus, X } from 'lucide-react'
+import type { ErrorNoticeData } from '../../../shared/api'
 import type { DevicePortBindingRole } from '../../../shared/device/deviceGuide'
 import { useT } from '../../../shared/i18n'
 import { Button } from '../../../shared/kit/Button'
+import { ErrorNotice } from '../../../shared/kit/layout'
 import { Modal } from '../../../shared/kit/Modal'
 import { ServoCheckStatusLine } from './ServoCheckStatusLine'
 import type { DeviceServoChip } from './useServoCheck'
@@ -34,13 +36,15 @@ interface ServoCheckModalProps {
   role: DevicePortBindingRole
   chips: readonly DeviceServoChip[]
   running: boolean
+  /** Why the last check came to nothing. */
+  failure?: ErrorNoticeData
   /** A running check goes on. */
   onClose: () => void
   onStop: () => void
   onRun: () => void
 }
 
-export function ServoCheckModal({ role, chips, running, onClose, onStop, onRun }: ServoCheckModalProps) {
+export function ServoCheckModal({ role, chips, running, failure, onClose, onStop, onRun }: ServoCheckModalProps) {
   const t = useT()
   const arm = t(role === 'leader' ? 'device.servoCheck.roleLeader' : 'device.servoCheck.roleFollower')
   return (
@@ -68,7 +72,7 @@ export function ServoCheckModal({ role, chips, running, onClose, onStop, onRun }
           )
         })}
       </ul>
-      <ServoCheckStatusLine chips={chips} />
+      {failure ? <ErrorNotice error={failure} /> : <ServoCheckStatusLine chips={chips} />}
     </Modal>
   )
 }

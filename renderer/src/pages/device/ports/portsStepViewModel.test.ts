@@ -82,6 +82,11 @@ test.each([
     states: ['found', 'unseen'],
   },
   {
+    case: 'the channel is open, but no servo answers',
+    scan: { serialPorts: SERIAL, canInterfaces: [{ channel: 'can0', responsive: true, status: 'partial' }] },
+    states: ['found', 'unseen'],
+  },
+  {
     case: 'both are gone',
     scan: { serialPorts: [], canInterfaces: { interfaces: [] } },
     states: ['missing', 'missing'],
@@ -97,11 +102,10 @@ test('arms that nobody has chosen are not called bound', () => {
 })
 
 test('"no port found" needs a scan of the kind that is wanted', () => {
-  const scanned = (setup: object, serialPorts: string[] | null, canInterfaces: object | null) =>
-    buildPortsStep({ ...K330_RS, ...setup }, false, { serialPorts, canInterfaces }, t).scanned
-  expect([scanned({}, null, {}), scanned({}, [], null), scanned({ leader_port: '/dev/a' }, [], null)]).toEqual([
-    false,
-    true,
-    false,
-  ])
+  const nothingFound = (setup: object, serialPorts: string[] | null, canInterfaces: object | null) =>
+    buildPortsStep({ ...K330_RS, ...setup }, false, { serialPorts, canInterfaces }, t).nothingFound
+  const leaderBound = { leader_port: '/dev/a' }
+  expect([nothingFound({}, null, {}), nothingFound(leaderBound, ['/dev/a'], null)]).toEqual([null, null])
+  expect(nothingFound({}, [], null)).toBe('device.ports.empty.title')
+  expect(nothingFound(leaderBound, ['/dev/a'], {})).toBe('device.can.adapterError')
 })

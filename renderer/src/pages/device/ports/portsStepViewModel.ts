@@ -28,7 +28,7 @@ export interface ConnectionRow extends DeviceConnectionCandidate {
 export interface ArmConnection {
   role: DevicePortBindingRole
   port: string
-  /** Whether it is plugged in; "unseen" as long as nobody has looked, or while it does not answer. */
+  /** Whether it is plugged in; "unseen" as long as nobody has looked, or while not all of it answers. */
   state: 'unbound' | 'unseen' | 'found' | 'missing'
 }
 
@@ -43,7 +43,8 @@ export interface PortsStepViewModel {
   hint: ReturnType<typeof hintKey> | 'device.ports.boundMissing' | 'device.model.selectPrompt'
   canTransport: boolean
   rows: ConnectionRow[]
-  scanned: boolean
+  /** What the last scan did not find for the arm whose turn it is. */
+  nothingFound: 'device.can.adapterError' | 'device.ports.empty.title' | null
 }
 
 export function armRoles(followerOnly: boolean): DevicePortBindingRole[] {
@@ -79,7 +80,8 @@ export function buildPortsStep(
     if (!port) return { role, port, state: 'unbound' }
     if ((transport === 'can' ? scan.canInterfaces : scan.serialPorts) === null) return { role, port, state: 'unseen' }
     const row = found.find((candidate) => candidate.value === port && candidate.transport === transport)
-    return { role, port, state: !row ? 'missing' : row.canBind ? 'found' : 'unseen' }
+    // A channel can be open while the arm behind it has no power.
+    return { role, port, state: !row ? 'missing' : row.canBind && !row.statusHint ? 'found' : 'unseen' }
   })
   const rows = found
     .map(({ transport, ...row }): ConnectionRow | null => {
@@ -108,6 +110,9 @@ export function buildPortsStep(
 
   const missing = arms.some(({ state }) => state === 'missing')
   const complete = arms.every(({ port }) => port !== '')
+  // Before the first scan nobody knows whether there is one.
+  const scanned = (canTransport ? scan.canInterfaces : scan.serialPorts) !== null
+  const nothingToBind = bindingRole !== null && scanned && !rows.some(({ state }) => state === 'bindable')
   return {
     arms,
     bindingRole,
@@ -120,7 +125,7 @@ export function buildPortsStep(
         : 'device.model.selectPrompt',
     canTransport,
     rows: [...boundElsewhere, ...rows],
-    scanned: (canTransport ? scan.canInterfaces : scan.serialPorts) !== null,
+    nothingFound: nothingToBind ? (canTransport ? 'device.can.adapterError' : 'device.ports.empty.title') : null,
   }
 }
 

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { api } from '../../../shared/api'
 import { trackAnalyticsEvent } from '../../../shared/desktop/analytics'
 import { deviceListItems } from '../../../shared/device/bindingCandidates'
@@ -16,7 +16,7 @@ import { useActionToastFeedback } from '../../../shared/kit/toast'
 import type { JsonObject } from '../../../shared/records/record'
 import { clearPortBindingDraftRole, portBindingMutationConfirmed } from '../steps/deviceBindingDraft'
 import type { SetupSaves } from '../steps/useSetupSaves'
-import { armTransports, buildPortsStep } from './portsStepViewModel'
+import { armRoles, armTransports, boundPort, buildPortsStep } from './portsStepViewModel'
 
 interface PortBindingOptions {
   action: AsyncAction
@@ -26,6 +26,8 @@ interface PortBindingOptions {
   /** Read with the page, for arms that need a CAN adapter. */
   canRuntime: unknown
   followerOnly: boolean
+  /** The operator looks at the arms' connections, and nothing else has the arms. */
+  shown: boolean
 }
 
 /** Finds the arms' connections and binds each to its arm. */
@@ -36,11 +38,12 @@ export function usePortBindingWorkflow({
   setup,
   canRuntime,
   followerOnly,
+  shown,
 }: PortBindingOptions) {
   const t = useT()
   // Apart from the screen's other actions: a scan that hangs holds nothing back that does not need it.
   const scanAction = useAsyncAction()
-  useActionToastFeedback(scanAction.errorNotice, null, { key: 'device:port-scan' })
+  useActionToastFeedback(shown ? scanAction.errorNotice : null, null, { key: 'device:port-scan' })
   const [serialScan, setSerialScan] = useState<{ arms: string; ports: readonly unknown[] } | null>(null)
   const [canScan, setCanScan] = useState<{ runtime: unknown; interfaces: unknown } | null>(null)
 
@@ -54,8 +57,16 @@ export function usePortBindingWorkflow({
     canInterfaces: canScan?.interfaces,
   })
 
+  // A cable may have been pulled since the last look, and with nothing bound there is none to miss.
+  const look = useEffectEvent(() => {
+    if (armRoles(followerOnly).some((role) => boundPort(setup, role))) void scanAnew()
+  })
+  useEffect(() => {
+    if (shown) look()
+  }, [shown])
+
   async function scan() {
-    if (action.busy || scanAction.busy) return
+    if (scanAction.busy) return
     const transports = armTransports(setup, followerOnly)
     await scanAction.run(async () => {
       // One that fails must not take from the operator what the other one found.
@@ -71,10 +82,11 @@ export function usePortBindingWorkflow({
     })
   }
 
-  /** Something has gone since: nobody knows any more what is plugged in. */
-  function forgetScan() {
+  /** What was found before counts for nothing from here on. */
+  function scanAnew() {
     setSerialScan(null)
     setCanScan(null)
+    return scan()
   }
 
   async function scanSerialPorts() {
@@ -143,7 +155,7 @@ export function usePortBindingWorkflow({
     scanning: scanAction.busy,
     pcanUnavailable,
     scan,
-    forgetScan,
+    scanAnew,
     saveSelectedPortBinding,
     clearPortBinding,
     confirmConnections,

@@ -1,9 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { ApiError, api, describeApiErrorNotice } from '../../../shared/api'
+import { ApiError, api, describeApiErrorNotice, type ErrorNoticeData } from '../../../shared/api'
 import type { DevicePortBindingRole } from '../../../shared/device/deviceGuide'
 import { followerServoTable } from '../../../shared/device/servoTables'
 import { setupLeaderType, setupRobotType } from '../../../shared/device/setup'
-import { dismissToast, pushNoticeToast } from '../../../shared/kit/toast'
 import { asRecord, type JsonObject, num } from '../../../shared/records/record'
 
 export type DeviceServoChipState = 'idle' | 'loading' | 'ok' | 'fault'
@@ -17,8 +16,6 @@ export interface DeviceServoChip {
 type ServoStates = Readonly<Record<number, DeviceServoChipState>>
 type ArmStates = Record<DevicePortBindingRole, ServoStates>
 
-const TOAST_KEY = 'device:servo-check'
-
 const robotTypeOf = (setup: JsonObject, role: DevicePortBindingRole) =>
   role === 'leader' ? setupLeaderType(setup) : setupRobotType(setup)
 
@@ -30,6 +27,7 @@ const robotTypeOf = (setup: JsonObject, role: DevicePortBindingRole) =>
 export function useServoCheck(setup: JsonObject, possible: boolean, onUnreachable: () => void) {
   const [activeRole, setActiveRole] = useState<DevicePortBindingRole | null>(null)
   const [askedRoles, setAskedRoles] = useState<readonly DevicePortBindingRole[]>([])
+  const [failures, setFailures] = useState<{ [Role in DevicePortBindingRole]?: ErrorNoticeData }>({})
   const [shown, setShown] = useState(() => ({ setup, arms: savedVerdicts(setup) }))
   // The mark of the check that runs: a later one has its own, so that no late reply belongs to it.
   const running = useRef<AbortController | null>(null)
@@ -51,7 +49,7 @@ export function useServoCheck(setup: JsonObject, possible: boolean, onUnreachabl
     if (!servos || running.current || !possible) return
     const check = new AbortController()
     running.current = check
-    dismissToast(TOAST_KEY)
+    forgetFailures()
     setActiveRole(role)
     setAskedRoles((roles) => [...roles, role])
     mark(role, () => Object.fromEntries(servos.map(({ id }) => [id, 'loading'])))
@@ -64,7 +62,7 @@ export function useServoCheck(setup: JsonObject, possible: boolean, onUnreachabl
       })
       if (check.signal.aborted) return
       if (failure && wasNotAsked(failure)) {
-        pushNoticeToast(describeApiErrorNotice(failure), { key: TOAST_KEY })
+        setFailures({ [role]: describeApiErrorNotice(failure) })
         stopServoCheck()
         return
       }
@@ -73,7 +71,7 @@ export function useServoCheck(setup: JsonObject, possible: boolean, onUnreachabl
       mark(role, (states) => ({ ...states, [servo.id]: responded ? 'ok' : 'fault' }))
     }
     if (failure) {
-      pushNoticeToast(describeApiErrorNotice(failure), { key: TOAST_KEY })
+      setFailures({ [role]: describeApiErrorNotice(failure) })
       onUnreachable()
     }
     // Also after a failure: an earlier "ready" must not come back for an arm that could not be reached.
@@ -94,6 +92,10 @@ export function useServoCheck(setup: JsonObject, possible: boolean, onUnreachabl
     end()
   }
 
+  function forgetFailures() {
+    setFailures({})
+  }
+
   function end() {
     running.current = null
     setActiveRole(null)
@@ -105,6 +107,9 @@ export function useServoCheck(setup: JsonObject, possible: boolean, onUnreachabl
     activeRole,
     /** The arms that were asked here; what is known of others is of an earlier day. */
     askedRoles,
+    /** Why the last check of an arm came to nothing. */
+    failures,
+    forgetFailures,
     chips: { leader: chips('leader'), follower: chips('follower') },
     runServoCheck,
     stopServoCheck,
