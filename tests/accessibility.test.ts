@@ -60,3 +60,36 @@ test('every screen does, too', async () => {
   }
   expect(found).toEqual([])
 })
+
+test('so does the device setup while the arms move', async () => {
+  await using application = await createApplication()
+  const page = await application.start().window()
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await untilReady(page)
+  await application.backend('PATCH', '/api/preferences', { language: 'en' })
+  await page.evaluate(() => {
+    window.location.hash = '#/device'
+  })
+  await page.reload()
+  const press = (name: string | RegExp) => page.getByRole('button', { name, disabled: false }).click()
+  const found: string[] = []
+  const look = async (at: string) => {
+    await page.getByText(at, { exact: true }).first().waitFor()
+    found.push(...(await violations(page)).map((violation) => `${at}: ${violation}`))
+  }
+
+  await press(/^Teleop check/)
+  await press('Teleop again')
+  await look('Teleop running')
+  await press('Stop teleop')
+  await press('Arm is home, confirm release')
+  await look('Confirm teleop is normal')
+  await press(/^Normal/)
+  await press(/^Calibration/)
+  await press('Recalibrate')
+  await page.getByRole('checkbox').check()
+  await press('Start calibration')
+  await look('Scanning')
+  await press('Stop')
+  expect(found).toEqual([])
+})

@@ -12,7 +12,7 @@ export function CalibrationJoints({ rows }: { rows: CalibrationRow[] }) {
     .filter(({ joints }) => joints.length > 0)
   return arms.map(({ arm, joints }) => (
     <section key={arm} className="calibration-joints">
-      <h3>{t(`device.calibration.${arm}`)}</h3>
+      <h2>{t(`device.calibration.${arm}`)}</h2>
       <svg className="drawing" viewBox="0 0 190 192" aria-hidden="true">
         <path d="M8 182 H182" />
         <MovingArmDrawing

@@ -27,6 +27,11 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
   const isDm = isK330DmFollower(robotType)
   const compensates = arms.holder === 'device-gravity'
   const isAtWork = ['preparing', 'active', 'stopping'].includes(teleopState)
+  const stopFirst = compensates
+    ? 'device.gravity.stopFirst'
+    : teleopState === 'active'
+      ? 'device.teleop.stopToConfirm'
+      : undefined
   const startsNow = teleopState === 'ready'
   const { sessionZero, gravity } = arms.tasks
   const trouble = arms.refusal ?? describeTaskErrorNotice(sessionZero.error) ?? describeTaskErrorNotice(gravity.error)
@@ -82,7 +87,7 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
         leadingAccessory={footerAccessory}
         helpLink={{ label: t('device.footer.howTeleop'), href: deviceTeleopGuideUrl(family) }}
         summary={arms.atRest && nextStep()}
-        blockedReason={compensates ? t('device.gravity.stopFirst') : undefined}
+        blockedReason={stopFirst && t(stopFirst)}
         primaryAction={{
           label: t(finishKey()),
           onClick: runtime.finishSetupAndContinue,

@@ -41,7 +41,7 @@ export function GravityCompensationCard({ runtime: { gravity, busy } }: { runtim
   return (
     <PanelCard className="gravity-card">
       <div>
-        <h3>{t('device.gravity.productTitle')}</h3>
+        <h2>{t('device.gravity.productTitle')}</h2>
         <p>{t('device.gravity.productHint')}</p>
       </div>
       <div className="gravity-card__actions">

@@ -110,9 +110,18 @@ function runningCalibration(
     detail,
   })
   if (family === 'k330') {
-    const { promptKey, stages } = k330CalibrationPresentation(job, { followerOnly: purpose === 'remote_teleop' })
+    const { promptKey, progressPercent, stages } = k330CalibrationPresentation(job, {
+      followerOnly: purpose === 'remote_teleop',
+    })
     const arm = stages.find((stage) => stage.state === 'active')?.id === 'leader' ? 'leader' : 'follower'
-    return { ...nothingYet, awaitsOperator, stages, state: state(t(promptKey)), pose: { arms: [arm], pose: 'zero' } }
+    return {
+      awaitsOperator,
+      state: state(t(promptKey)),
+      progressPercent,
+      stages,
+      rows: [],
+      pose: { arms: [arm], pose: 'zero' },
+    }
   }
   const { centerPoseOf, jointRows } = soArmManualCalibrationGuidance(job)
   const travel = calibrationRangeJointTravel(job)

@@ -404,6 +404,7 @@ export const device = {
   'device.teleop.result.title': 'Was teleoperation normal?',
   'device.teleop.returnToCalibration': 'Return to calibration',
   'device.teleop.start': 'Start teleop',
+  'device.teleop.stopToConfirm': 'Stop teleop to confirm the result',
   'device.title': 'Device setup',
   'device.unseenStop.nothing': 'Nothing of the device setup has the arms',
   'device.waiting': 'Waiting for the device service…',

@@ -428,6 +428,7 @@ export const device = {
   'device.teleop.result.title': 'La téléopération était-elle normale ?',
   'device.teleop.returnToCalibration': 'Revenir à la calibration',
   'device.teleop.start': 'Démarrer la téléopération',
+  'device.teleop.stopToConfirm': 'Arrêtez la téléopération pour confirmer le résultat',
   'device.title': 'Configuration de l’appareil',
   'device.unseenStop.nothing': 'Aucune étape de la configuration n’utilise les bras',
   'device.waiting': 'En attente du service des appareils…',

@@ -423,6 +423,7 @@ export const device = {
   'device.teleop.result.title': 'テレオペは正常でしたか？',
   'device.teleop.returnToCalibration': 'キャリブレーションに戻る',
   'device.teleop.start': 'テレオペを開始',
+  'device.teleop.stopToConfirm': 'テレオペを停止して結果を確定してください',
   'device.title': 'デバイスセットアップ',
   'device.unseenStop.nothing': 'デバイス設定でアームを使用中の処理はありません',
   'device.waiting': 'デバイスサービスの応答を待っています…',

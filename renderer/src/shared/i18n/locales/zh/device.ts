@@ -337,6 +337,7 @@ export const device = {
   'device.teleop.result.title': '遥操作是否正常？',
   'device.teleop.returnToCalibration': '返回校准',
   'device.teleop.start': '开始遥操作',
+  'device.teleop.stopToConfirm': '停止遥操作后即可确认结果',
   'device.title': '设备配置',
   'device.unseenStop.nothing': '设备设置中没有任务在使用机械臂',
   'device.waiting': '正在等待设备服务…',
