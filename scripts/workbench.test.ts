@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { lchownSync, mkdtempSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -46,6 +46,26 @@ test.runIf(process.platform === 'linux')('of many starts at once, one goes on', 
       }),
   )
   expect((await Promise.all(ends)).sort()).toEqual(['goes on', ...Array(5).fill('refused')])
+})
+
+// Only the superuser can play a stranger.
+test.runIf(process.getuid?.() === 0)("a stranger's link to an older file keeps nobody from starting", async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'starts-'))
+  const workbench = join(folder, 'start.mjs')
+  writeFileSync(workbench, 'setInterval(() => {}, 1000)')
+  utimesSync(workbench, 1, 1)
+  const other = spawn(process.execPath, [workbench])
+  onTestFinished(() => {
+    other.kill('SIGKILL')
+    rmSync(folder, { recursive: true, force: true })
+  })
+  const link = join(folder, `vantorel-start-0-18100-${other.pid}`)
+  symlinkSync(workbench, link)
+  lchownSync(link, 4711, 4711)
+  const { WEBUI_DESKTOP_BACKEND_PORT: _, ...env } = process.env
+  const begin = `import('${WORKBENCH}').then(({ refuseSecondStart }) => refuseSecondStart())`
+  const start = spawn(process.execPath, ['-e', begin], { env: { ...env, TMPDIR: folder } })
+  expect(await new Promise((resolve) => start.once('exit', resolve))).toBe(0)
 })
 
 test.each([
