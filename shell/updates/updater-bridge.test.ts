@@ -43,12 +43,13 @@ test.each([
     },
   },
   { script: `echo '{"status":"ok"}'; kill -9 $$`, outcome: { ok: false, detail: { context: { exit_code: 1 } } } },
+  { script: 'sleep 60', outcome: { ok: false, detail: { context: { reason: 'updater_failed' } } } },
   { script: null, outcome: { ok: false, detail: { context: { exit_code: 127 } } } },
 ])('an updater that does "$script" gives $outcome', async ({ script, outcome }) => {
   const logged: string[] = []
   const updaterPath = script === null ? '/missing/updater' : writeProgram(script)
   const archive = { artifactPath: '/new.tar', version: '2', offlineSha256: SHA256, expectFiles: ['vantorel-robotics'] }
-  const result = await runUpdaterApply({ updaterPath, ...archive, log: (line) => logged.push(line) })
+  const result = await runUpdaterApply({ updaterPath, ...archive, log: (line) => logged.push(line), limitMs: 500 })
   expect(result).toMatchObject(outcome)
   expect(logged[0]).toBe(
     `updater-bridge: ${updaterPath} apply --artifact /new.tar --version 2 --offline-sha256 ${SHA256} --expect-file vantorel-robotics`,

@@ -7,6 +7,8 @@ import { runCommandCapture } from '../system/run-command'
 import { applyFailed, type UpdateError } from './update-error'
 
 const UPDATER_MODE = 'updater'
+/** There is no backend meanwhile, and nobody but this ends an updater that hangs. */
+const APPLY_LIMIT_MS = 10 * 60_000
 
 export type ApplyOutcome =
   { ok: true; payload: JsonRecord } | { ok: false; payload?: JsonRecord | undefined; detail: UpdateError }
@@ -88,6 +90,7 @@ export async function runUpdaterApply({
   offlineSha256,
   expectFiles,
   log,
+  limitMs = APPLY_LIMIT_MS,
 }: {
   updaterPath: string
   artifactPath: string
@@ -95,12 +98,16 @@ export async function runUpdaterApply({
   offlineSha256?: string
   expectFiles: string[]
   log: (message: string) => void
+  limitMs?: number
 }): Promise<ApplyOutcome> {
   const args = ['apply', '--artifact', artifactPath]
   if (version) args.push('--version', version)
   if (offlineSha256) args.push('--offline-sha256', offlineSha256.trim().toLowerCase())
   for (const file of expectFiles) args.push('--expect-file', file)
   log(`updater-bridge: ${[updaterPath, ...args].join(' ')}`)
-  const { code, stdout, stderr } = await runCommandCapture(updaterPath, args)
+  const { code, stdout, stderr } = await runCommandCapture(updaterPath, args, {
+    signal: AbortSignal.timeout(limitMs),
+    killSignal: 'SIGKILL',
+  })
   return classifyUpdaterApplyResult(code, stdout, stderr)
 }
