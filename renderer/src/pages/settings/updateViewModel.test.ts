@@ -64,6 +64,7 @@ test.each([
     shellStatus: { downloading: true, download_percent: 104.6, download_bytes_done: 1536, download_bytes_total: 2048 },
     progress: { percent: 100, label: '100% · 1.50 KB / 2.00 KB' },
   },
+  { product: { update_phase: 'downloading' }, progress: { percent: null, label: 'Downloading' } },
   { product: { update_phase: 'expanding' }, progress: { percent: null, label: 'Preparing update' } },
   {
     product: { update_phase: 'downloading', progress: { percent: 49.5 } },

@@ -129,8 +129,8 @@ function productProgress(product: Partial<ProductUpdateStatus>, t: Translator): 
   const phase = product.update_phase
   const percent = phase === 'downloading' ? percentage(progress.percent) : null
   if (percent === null) {
-    const label = phase === 'expanding' ? 'settings.update.status.expanding' : 'settings.update.status.verifying'
-    return { percent, label: t(label) }
+    const step = phase === 'expanding' || phase === 'verifying' ? phase : 'downloading'
+    return { percent, label: t(`settings.update.status.${step}`) }
   }
   return { percent, label: progressLabel(percent, progress.downloaded_bytes, progress.total_bytes, t) }
 }
