@@ -23,6 +23,18 @@ test('the window shows the start-up page, then the product, and the backend come
   expect(shell.backends().filter(isProcessAlive)).toEqual([])
 })
 
+test('the page reaches its backend only while that lives, whoever takes the port then', async () => {
+  const shell = await startShell()
+  await shell.shown
+  const { acceptCertificate } = shell.window().options
+  const address = new URL(shell.application.backend.sidecarBaseUrl)
+  expect(acceptCertificate(address)).toBe(false)
+  await isReady(shell)
+  expect(acceptCertificate(address)).toBe(true)
+  process.kill(shell.backends()[0]!, 'SIGKILL')
+  await vi.waitFor(() => expect(acceptCertificate(address)).toBe(false), 5000)
+})
+
 describe('leaving', () => {
   const restart = (shell: StartedShell) => {
     const [pid] = shell.backends()

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
+import { type AddressInfo, createServer } from 'node:net'
 import { afterEach, describe, expect, test } from 'vitest'
 import { freePort } from './free-port.fixture'
 import { findPortHolder, linuxView, macView, readNetstat } from './port-holder'
@@ -53,6 +54,13 @@ describe.each(views.filter(({ isHere }) => isHere))('on $system', ({ view }) => 
     expect(await whose(port, process.ppid)).toEqual({ whose: 'left-over', pid })
     const other = await listen([LISTEN, 'a web server'], { env: { HOST } })
     expect(await whose(other.port)).toEqual({ whose: 'another-program', pid: other.pid })
+  })
+
+  test('who listens at other addresses only is in nobody’s way', async () => {
+    const server = createServer().listen({ host: '::', ipv6Only: true, port: 0 })
+    await once(server, 'listening')
+    expect(await whose((server.address() as AddressInfo).port)).toEqual({ whose: 'nobody', pid: null })
+    server.close()
   })
 
   test('what our own program has started listens for it', async () => {

@@ -20,13 +20,13 @@ interface ProcessFacts {
 
 /** What the system tells about ports and processes. */
 export interface SystemView {
-  /** Null stands for a program that this user cannot see. */
+  /** As far as this user can see them; null stands for one that he cannot. */
   listeners(port: number): Promise<(number | null)[]>
   /** Null for a process that is gone. */
   describe(pid: number): Promise<ProcessFacts | null>
 }
 
-const WORKBENCH = /scripts[\\/](?:start|dev)\.mjs|shell[\\/]main\.js/
+const WORKBENCH = /\b(?:start|dev)\.mjs|shell[\\/]main\.js/
 /** Windows names a parent that is long gone, whose number a descendant may have by now. */
 const MAX_GENERATIONS = 20
 /** 127.0.0.1 and "every address", as the kernel writes them for both versions of the protocol. */
@@ -73,43 +73,19 @@ export const linuxView: SystemView = {
   },
 }
 
-function somebodyListens(port: number) {
-  return new Promise<boolean>((resolve) => {
-    const socket = connect(port, '127.0.0.1')
-    const settle = (listens: boolean) => {
-      socket.destroy()
-      resolve(listens)
-    }
-    socket.once('connect', () => settle(true)).once('error', () => settle(false))
-  })
-}
-
-/** These systems name only what this user may see: whoever answers without being named is one. */
-const viewByPrograms = (
-  listPids: (port: number) => Promise<number[]>,
-  describe: SystemView['describe'],
-): SystemView => ({
+export const macView: SystemView = {
   async listeners(port) {
-    if (!(await somebodyListens(port))) return []
-    const pids = await listPids(port)
-    return pids.length > 0 ? pids : [null]
-  },
-  describe,
-})
-
-export const macView = viewByPrograms(
-  async (port) => {
     const { stdout } = await runCommandCapture('lsof', ['-nP', '-a', `-iTCP:${port}`, '-sTCP:LISTEN', '-t'])
     return stdout.split('\n').filter(Boolean).map(Number)
   },
-  async (pid) => {
+  async describe(pid) {
     // Else it may cut the line at the width of a terminal, and with it the word that names the program.
     const { stdout } = await runCommandCapture('ps', ['-ww', '-o', 'ppid=,uid=,command=', '-p', String(pid)])
     const [, parent, owner, command = ''] = /^\s*(\d+)\s+(\d+)\s+(.*)/s.exec(stdout) ?? []
     if (!parent) return null
     return { parent: Number(parent), isThisUsers: Number(owner) === process.getuid?.(), command: command.trim() }
   },
-)
+}
 
 /** The word for the state is in the system's language, but only a listener has no port on the other side. */
 export function readNetstat(table: string, port: number): number[] {
@@ -117,21 +93,37 @@ export function readNetstat(table: string, port: number): number[] {
   return rows.filter(([, localPort]) => Number(localPort) === port).map(([, , pid]) => Number(pid))
 }
 
-/** Windows hides the command line of another user's process. */
-export const windowsProcessScript = (pid: number) =>
-  `$p = Get-CimInstance Win32_Process -Filter "ProcessId = ${pid}"; if ($p) { "$($p.ParentProcessId) $($p.CommandLine)" }`
-
-const windowsView = viewByPrograms(
-  async (port) => readNetstat((await runCommandCapture('netstat.exe', ['-ano'])).stdout, port),
-  async (pid) => {
-    const script = windowsProcessScript(pid)
+const windowsView: SystemView = {
+  listeners: async (port) => readNetstat((await runCommandCapture('netstat.exe', ['-ano'])).stdout, port),
+  async describe(pid) {
+    const script = `
+      $p = Get-CimInstance Win32_Process -Filter "ProcessId = ${pid}"
+      if (-not $p) { exit }
+      $owner = (Invoke-CimMethod -InputObject $p -MethodName GetOwnerSid).Sid
+      $user = [Security.Principal.WindowsIdentity]::GetCurrent().User.Value
+      "$($p.ParentProcessId) $($owner -eq $user) $($p.CommandLine)"`
     const { stdout } = await runCommandCapture('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script])
-    const [, parent, command = ''] = /^(\d+) (.*)/s.exec(stdout) ?? []
-    return parent ? { parent: Number(parent), isThisUsers: command.trim() !== '', command: command.trim() } : null
+    const [, parent, isThisUsers, command = ''] = /^(\d+) (\w+) (.*)/s.exec(stdout.trim()) ?? []
+    return parent ? { parent: Number(parent), isThisUsers: isThisUsers === 'True', command } : null
   },
-)
+}
 
 const VIEWS: Partial<Record<NodeJS.Platform, SystemView>> = { linux: linuxView, win32: windowsView }
+
+/** Longer than Windows takes to refuse. A program that hangs may not even take the connection. */
+const CONNECT_WAIT_MS = 3000
+
+function somebodyAnswers(port: number) {
+  return new Promise<boolean>((resolve) => {
+    const socket = connect({ port, host: '127.0.0.1', timeout: CONNECT_WAIT_MS })
+    const settle = (answers: boolean) => {
+      socket.destroy()
+      resolve(answers)
+    }
+    for (const event of ['connect', 'timeout']) socket.once(event, () => settle(true))
+    socket.once('error', () => settle(false))
+  })
+}
 
 const ownView = VIEWS[process.platform] ?? macView
 
@@ -153,8 +145,9 @@ export async function findPortHolder(
     view?: SystemView
   },
 ): Promise<PortHolder> {
+  // Tells also a listener that does not serve this address. Nothing is sent.
+  if (!(await somebodyAnswers(port))) return { whose: 'nobody', pid: null }
   const listeners = await view.listeners(port)
-  if (listeners.length === 0) return { whose: 'nobody', pid: null }
   if (own && listeners.includes(own)) return { whose: 'own', pid: own }
   const [pid = null] = listeners
   const listener = pid === null ? null : await view.describe(pid)
