@@ -45,8 +45,8 @@ const LONGEST_TMPDIR = 60
 
 const START_TIMEOUT_MS = 30_000
 const END_GRACE_MS = 5_000
-/** Until a browser that has started itself anew is gone, since nobody holds its pipe. */
-const RESTART_MS = 1_000
+/** Until a browser is gone that nobody steers: one that has started itself anew, or the one of a killed shell. */
+const RESTART_MS = 2_000
 /** A browser whose shell was killed ends by itself after about two seconds. */
 const PROFILE_WAIT_MS = 4_000
 
