@@ -178,6 +178,17 @@ test('a cable that was pulled is told at once, and no old word on the servos sta
   await expect.element(page.getByText('Arm ready')).not.toBeInTheDocument()
 })
 
+test('a look for the bound arms that hangs keeps nobody on the step', async () => {
+  setup.leader_port = '/dev/b'
+  setup.readiness = { model: true, ports: true }
+  answers['GET /api/setup/serial-ports'] = later().answer
+  const { requests } = await openPorts()
+  await expect.poll(() => requests).toContain('GET /api/setup/serial-ports')
+  await expect.element(button('Rescan')).toBeDisabled()
+  await button('Next').click()
+  await expect.element(page.getByRole('heading', { name: 'Robot arm calibration' })).toBeVisible()
+})
+
 test('a stopped servo check asks no further servo, keeps no verdict, and a late reply changes nothing', async () => {
   const second = later()
   const asked: unknown[] = []

@@ -228,7 +228,7 @@ export function DeviceSetup({ projectId, purpose, withoutProject }: DeviceSetupP
           servoChips={servos.chips}
           servoAskedRoles={servos.askedRoles}
           servoCheckActiveRole={servos.activeRole}
-          busy={busy || ports.scanning}
+          busy={busy}
           scanning={ports.scanning}
           canDriverUnavailable={ports.pcanUnavailable}
           footerAccessory={diagnostics}

@@ -19,6 +19,8 @@ interface DeviceArmCardProps {
   waiting: boolean
   otherArmIsChecked: boolean
   busy: boolean
+  /** The search for connections asks the servos, too. */
+  scanning: boolean
   onRebind: (role: DevicePortBindingRole) => void
   onOpenServoCheck: (role: DevicePortBindingRole) => void
 }
@@ -31,6 +33,7 @@ export function DeviceArmCard({
   waiting,
   otherArmIsChecked,
   busy,
+  scanning,
   onRebind,
   onOpenServoCheck,
 }: DeviceArmCardProps) {
@@ -53,7 +56,7 @@ export function DeviceArmCard({
           </Button>
           <Button
             variant="secondary"
-            disabled={busy || otherArmIsChecked}
+            disabled={busy || scanning || otherArmIsChecked}
             title={otherArmIsChecked ? t('device.servoCheck.running') : undefined}
             onClick={() => onOpenServoCheck(role)}
           >

@@ -74,7 +74,7 @@ export function DeviceConnectionSection({
             variant={scanIsNext ? 'primary' : 'secondary'}
             icon={<RefreshCw aria-hidden />}
             busy={scanning}
-            disabled={busy}
+            disabled={busy || scanning}
             onClick={onScan}
           >
             {t('device.ports.reScan')}
@@ -92,6 +92,7 @@ export function DeviceConnectionSection({
               waiting={arm.role === bindingRole}
               otherArmIsChecked={servoCheckActiveRole !== null && servoCheckActiveRole !== arm.role}
               busy={busy}
+              scanning={scanning}
               onRebind={onRebind}
               onOpenServoCheck={onOpenServoCheck}
             />
@@ -105,7 +106,7 @@ export function DeviceConnectionSection({
                     row={row}
                     isOnlyChoice={bindable.length === 1}
                     bindingRole={bindingRole}
-                    busy={busy}
+                    busy={busy || scanning}
                     onBind={onBind}
                   />
                 ))}
