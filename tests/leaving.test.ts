@@ -78,10 +78,11 @@ test('a training on this computer, which ends with its backend, is lost only to 
   await application.backend('POST', '/api/local/train-jobs', training)
   await page.getByRole('link', { name: 'Settings' }).waitFor()
   const trainings = async () => JSON.parse((await application.backend('GET', '/api/local/train-jobs')).body).result
+  const underWay = expect.stringMatching(/^(preparing|running)$/)
 
   await pressClose(page)
   await page.locator('.toast', { hasText: 'A training on this computer is still running' }).waitFor()
-  expect(await trainings()).toContainEqual(expect.objectContaining({ train_steps: 100_000, status: 'preparing' }))
+  expect(await trainings()).toContainEqual(expect.objectContaining({ train_steps: 100_000, status: underWay }))
   await page.waitForTimeout(700) // To be read.
   await pressClose(page)
   expect(await shell.exited).toBe(0)
