@@ -137,7 +137,10 @@ test('a project that was deleted before it could be opened is created anew', asy
   expect(changes.filter(([operation]) => operation === 'POST /api/projects')).toHaveLength(2)
 })
 
-test('a project that could not be opened does not keep the purpose that was chosen first', async () => {
+test.each([
+  { where: 'in the same dialog', closes: false, deleted: 1 },
+  { where: 'in another one', closes: true, deleted: 0 },
+])('what was chosen anew $where holds for a project that could not be opened', async ({ closes, deleted }) => {
   const created: unknown[] = []
   answers['POST /api/projects'] = (body) => {
     created.push(Object(body).project_type)
@@ -155,12 +158,18 @@ test('a project that could not be opened does not keep the purpose that was chos
   await button('Create & start').click()
   await expect.element(page.getByRole('alert')).toBeVisible()
 
+  if (closes) {
+    await button('Cancel').click()
+    await button('New project').click()
+  }
   answers['POST /api/projects/new2/open'] = {}
   await page.getByRole('radio', { name: 'Remote Teleop' }).click()
   await button('Create & start').click()
   await expect.poll(() => window.location.hash).toBe('#/workspace')
   expect(created).toEqual(['ai_training', 'remote_teleop'])
   expect(changes.at(-1)).toEqual(['POST /api/projects/new2/open', {}])
+  // Who has turned to something else may want to keep it.
+  expect(changes.filter(([operation]) => operation === 'DELETE /api/projects/new1')).toHaveLength(deleted)
 })
 
 test('a name can change its letters, but not to another project’s', async () => {

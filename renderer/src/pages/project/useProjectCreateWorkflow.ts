@@ -20,6 +20,20 @@ interface Dependencies {
   reload: () => unknown
 }
 
+interface Try {
+  sent: ReturnType<typeof newProject> | null
+  createdId: string
+  idsBefore: Set<string>
+}
+
+const newProject = ({ name, description, purpose }: typeof NOTHING_TYPED) => ({
+  name: name.trim(),
+  description: description.trim(),
+  // Its arms are chosen in its own device setup.
+  robot_model: '',
+  project_type: purpose,
+})
+
 /** Outlives the screen, which begins anew when the backend has returned. */
 let typed = NOTHING_TYPED
 
@@ -31,7 +45,7 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
   /** Somebody still looks at the dialog whose answer this is. */
   const awaited = useRef(false)
   // The last try, which may have left a project behind that only needs to be opened.
-  const lastTry = useRef({ name: '', createdId: '', createdAs: '', idsBefore: new Set<string>() })
+  const lastTry = useRef<Try>({ sent: null, createdId: '', idsBefore: new Set() })
 
   useEffect(() => {
     // Once is enough: the way back must not ask again.
@@ -47,28 +61,18 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
   }
 
   async function submit() {
-    const name = values.name.trim()
+    const project = newProject(values)
+    const { name } = project
     if (!name) pushToast(t('projects.modal.name'), 'warning')
     if (!name || action.busy) return
-    if (lastTry.current.name !== name) {
-      lastTry.current = {
-        name,
-        createdId: '',
-        createdAs: '',
-        idsBefore: new Set(projectList(projects).map(projectRecordId)),
-      }
+    const isSameDialog = awaited.current
+    if (!isSameDialog && lastTry.current.sent?.name !== name) {
+      const idsBefore = new Set(projectList(projects).map(projectRecordId))
+      lastTry.current = { sent: null, createdId: '', idsBefore }
     }
     const attempt = lastTry.current
-    const project = {
-      name,
-      description: values.description.trim(),
-      // Its arms are chosen in its own device setup.
-      robot_model: '',
-      project_type: values.purpose,
-    }
-    const wanted = JSON.stringify(project)
     awaited.current = true
-    const findCreated = (list: unknown) => {
+    const findCreated = (list: unknown, name: string) => {
       const listed = projectList(list).filter((project) => project.name === name)
       return listed.map(projectRecordId).find((id) => id && !attempt.idsBefore.has(id)) ?? ''
     }
@@ -76,19 +80,20 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
       try {
         return await sendProject(project)
       } catch (error) {
-        const id = findCreated(await api.getProjects().catch(() => null))
+        const id = findCreated(await api.getProjects().catch(() => null), name)
         if (!id) throw error
         return id
       }
     }
     const created = await action.run(async () => {
-      if (attempt.createdAs) attempt.createdId = findCreated(await api.getProjects())
-      // Its purpose is never changed later, and nobody has been in it: it gives way to the one that is wanted by now.
-      if (attempt.createdId && attempt.createdAs !== wanted) {
-        await api.deleteProject(attempt.createdId)
+      if (attempt.sent) attempt.createdId = findCreated(await api.getProjects(), attempt.sent.name)
+      if (attempt.createdId && JSON.stringify(attempt.sent) !== JSON.stringify(project)) {
+        // Its purpose can't be changed any more, and nobody has been in it: it gives way to what is wanted by now.
+        if (isSameDialog) await api.deleteProject(attempt.createdId)
+        attempt.idsBefore.add(attempt.createdId)
         attempt.createdId = ''
       }
-      attempt.createdAs = wanted
+      attempt.sent = project
       attempt.createdId ||= await createProject()
       if (!awaited.current) return
       await openProject(attempt.createdId)
