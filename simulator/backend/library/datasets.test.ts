@@ -132,3 +132,22 @@ test('a check of a dataset reports its damage', async () => {
   const done = await result(`GET /api/datasets/integrity-checks/${job_id}`)
   expect(done).toMatchObject({ status: 'ready', report: { overall_status: 'fail', overall: { fail: 1, warn: 2 } } })
 })
+
+test('datasets, models, trainings and their names belong to the open project', async () => {
+  const { ask, result } = await startBackend()
+  const { dataset_name } = await result(`GET ${GOOD}`)
+  const open = (project: string) => result(`POST /api/projects/${project}/open`, {})
+  const lists = () => Promise.all(['datasets', 'models', 'local/train-jobs'].map((kind) => result(`GET /api/${kind}`)))
+  const first = await lists()
+  expect(first.map(({ length }) => length)).toEqual([3, 1, 1])
+  const recording = { dataset_name, task_text: 'Wave', num_episodes: 1, episode_duration_s: 1 }
+  expect((await ask('POST /api/recordings/start', recording)).json.code).toBe(5021)
+
+  await open('project_wave')
+  expect(await lists()).toEqual([[], [], []])
+  expect(await result('GET /api/actions')).toHaveLength(2)
+  await result('POST /api/recordings/start', recording)
+
+  await open('project_blocks')
+  expect(await lists()).toEqual(first)
+})

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { requiredText } from '../http/request-body'
 import { BackendError, invalidRequest } from '../world/backend-error'
 import { numberedName } from '../world/numbered-name'
+import { ofProject } from '../world/of-project'
 import type { Dataset, Episode, World } from '../world/world'
 
 /** Copies of demonstrations are shorter or longer by a little; less than this part of the usual length is a broken one. */
@@ -23,19 +24,19 @@ export function findEpisode(dataset: Dataset, index: string | undefined) {
   return episode
 }
 
-/** A name that no other dataset has, whatever its letters' case. */
-export function freeDatasetName(world: World, body: Record<string, unknown>, own?: Dataset) {
+/** A name that no other dataset of the project has, whatever its letters' case. */
+export function freeDatasetName(world: World, projectId: string, body: Record<string, unknown>, own?: Dataset) {
   const name = requiredText(body, 'dataset_name')
-  if (datasetNameTaken(world, name, own)) {
+  if (datasetNameTaken(world, projectId, name, own)) {
     throw new BackendError('dataset.name.duplicate', 'Another dataset already has this name.')
   }
   return name
 }
 
-export function datasetNameTaken(world: World, name: string, own?: Dataset) {
-  return world.datasets.some(
-    (dataset) => dataset !== own && dataset.dataset_name.toLowerCase() === name.trim().toLowerCase(),
-  )
+export function datasetNameTaken(world: World, projectId: string | null, name: string, own?: Dataset) {
+  return world.datasets
+    .filter(ofProject(projectId))
+    .some((dataset) => dataset !== own && dataset.dataset_name.toLowerCase() === name.trim().toLowerCase())
 }
 
 const tasksOf = ({ episodes }: Dataset) => [...new Set(episodes.map(({ task_text }) => task_text).filter(Boolean))]
@@ -177,7 +178,7 @@ export function addRecordedDataset(world: World, startedAt: number, recorded: Re
   return addDataset(world, startedAt, {
     project_id: projectId,
     // Another dataset may have taken the name in the meantime.
-    dataset_name: numberedName(datasetName, (name) => datasetNameTaken(world, name)),
+    dataset_name: numberedName(datasetName, (name) => datasetNameTaken(world, projectId, name)),
     robot_type: robotType,
     fps,
     episodes: lengthsMs.map((length, motion) => {

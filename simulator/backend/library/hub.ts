@@ -65,7 +65,7 @@ export function finishDownload({ world, task, status }: Ending<'hubDownload'>) {
   const { repoId, projectId, datasetName } = task.data
   const repository = world.hub.repositories.find(({ repo_id }) => repo_id === repoId)
   // Another dataset may have taken the name in the meantime.
-  if (status !== 'completed' || !repository || datasetNameTaken(world, datasetName)) return
+  if (status !== 'completed' || !repository || datasetNameTaken(world, projectId, datasetName)) return
   const { dataset_id } = addDataset(world, task.phases.at(-1)!.endsAt, {
     ...repository.dataset,
     project_id: projectId,

@@ -1,4 +1,5 @@
 import { numberedName } from '../world/numbered-name'
+import { ofProject } from '../world/of-project'
 import type { Ending } from '../world/tasks'
 import { changedAt, phaseIndex, startTask, stopTask, taskProgress, taskStatus, tasksOf } from '../world/tasks'
 import type { Phase, Task, TrainingData, World } from '../world/world'
@@ -188,7 +189,7 @@ export function finishPull({ world, task, status }: Ending<'modelPull'>) {
 
 function registerModel(world: World, { id, data }: Task<'training'>, now: number) {
   const display_name = numberedName(`${data.datasetName} ${data.policyType.toUpperCase()}`, (name) =>
-    world.models.some((model) => model.display_name === name),
+    world.models.filter(ofProject(data.projectId)).some((model) => model.display_name === name),
   )
   data.modelId = `model_${id}`
   world.models.unshift({

@@ -13,6 +13,7 @@ import {
 } from '../library/datasets'
 import { hubUploadOf } from '../library/hub'
 import { BackendError, invalidRequest } from '../world/backend-error'
+import { ofProject } from '../world/of-project'
 import { isInUse } from '../world/tasks'
 import type { Dataset, Episode, World } from '../world/world'
 import { fromIndex } from './resource-index'
@@ -33,7 +34,7 @@ export const datasetRoutes: Route[] = [
 export const datasetOf = ({ world, path }: Call) => findDataset(world, path.datasetId)
 
 function listDatasets({ world, now }: Call) {
-  return world.datasets.map((dataset) => ({
+  return world.datasets.filter(ofProject(world.activeProjectId)).map((dataset) => ({
     ...datasetRecord(dataset),
     project_name: world.projects.find(({ project_id }) => project_id === dataset.project_id)?.name,
     hf_upload: hubUploadOf(world, now, dataset.dataset_id),
@@ -43,7 +44,7 @@ function listDatasets({ world, now }: Call) {
 function updateDataset(call: Call) {
   const { world, body } = call
   const dataset = datasetOf(call)
-  if (body.dataset_name !== undefined) dataset.dataset_name = freeDatasetName(world, body, dataset)
+  if (body.dataset_name !== undefined) dataset.dataset_name = freeDatasetName(world, dataset.project_id, body, dataset)
   const taskText = optionalText(body, 'task_text')
   if (taskText !== undefined) {
     if (dataset.episodes.some(({ task_text }) => task_text)) {
@@ -76,8 +77,8 @@ function deleteDataset(call: Call) {
 }
 
 function addCopy({ world, now, body }: Call, source: Dataset, made_by: Dataset['made_by'], episodes: Episode[]) {
-  const dataset_name = freeDatasetName(world, body)
   const { project_id, robot_type, fps } = source
+  const dataset_name = freeDatasetName(world, project_id, body)
   const source_dataset_ids = [source.dataset_id]
   return datasetRecord(
     addDataset(world, now, { project_id, robot_type, fps, dataset_name, made_by, episodes, source_dataset_ids }),
@@ -116,7 +117,7 @@ function mergeDatasets({ world, now, body }: Call) {
     project_id,
     robot_type,
     fps,
-    dataset_name: freeDatasetName(world, body),
+    dataset_name: freeDatasetName(world, project_id, body),
     made_by: 'merge',
     episodes: sources.flatMap(({ episodes }) => episodes),
     source_dataset_ids: sources.map(({ dataset_id }) => dataset_id),

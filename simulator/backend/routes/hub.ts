@@ -73,7 +73,7 @@ function inspectRepository({ world, body }: Call) {
   requireSession(world)
   const repo_id = requiredText(body, 'repo_id')
   requireRepository(world, repo_id)
-  const taken = datasetNameTaken(world, String(body.dataset_name ?? ''))
+  const taken = datasetNameTaken(world, world.activeProjectId, String(body.dataset_name ?? ''))
   return { repo_id, repo_url: repositoryAddress(repo_id), conflicts: taken ? ['local_dataset_name'] : [] }
 }
 
@@ -115,7 +115,7 @@ function startDownload({ world, body, now }: Call) {
   const repoId = requiredText(body, 'repo_id')
   requireRepository(world, repoId)
   const datasetName = optionalText(body, 'dataset_name') || repoId.split('/')[1]!
-  if (datasetNameTaken(world, datasetName)) {
+  if (datasetNameTaken(world, world.activeProjectId, datasetName)) {
     throw new BackendError('dataset.name.duplicate', 'Another dataset already has this name.')
   }
   if (!world.activeProjectId) throw new BackendError('project.not_found', 'Open a project first.')

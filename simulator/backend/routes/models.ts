@@ -5,13 +5,14 @@ import { requiredText } from '../http/request-body'
 import { WEIGHTS_BYTES } from '../library/model-archive'
 import { shareRecord } from '../library/model-share'
 import { BackendError } from '../world/backend-error'
+import { ofProject } from '../world/of-project'
 import { hasEnded, isInUse, startTask, stopTask, taskProgress, taskStatus, tasksOf } from '../world/tasks'
 import type { Model, Task, World } from '../world/world'
 import { readDescription } from './archive-description'
 import { fromIndex } from './resource-index'
 
 export const modelRoutes: Route[] = [
-  ['GET', '/api/models', fromIndex(({ world, now }) => world.models.map((model) => sharedModel(world, model, now)))],
+  ['GET', '/api/models', fromIndex(listModels)],
   ['GET', '/api/models/{modelId}', fromIndex((call) => sharedModel(call.world, findModel(call), call.now))],
   ['PATCH', '/api/models/{modelId}', renameModel],
   ['DELETE', '/api/models/{modelId}', deleteModel],
@@ -30,14 +31,19 @@ export function modelRecord({ archive_id, ...record }: Model) {
   return { ...record, supported_robot_types: record.robot_type ? [record.robot_type] : [] }
 }
 
+function listModels({ world, now }: Call) {
+  return world.models.filter(ofProject(world.activeProjectId)).map((model) => sharedModel(world, model, now))
+}
+
 /** With the latest upload to the hub. */
 function sharedModel(world: World, model: Model, now: number) {
   const task = tasksOf(world, 'modelShare').find(({ data }) => data.modelId === model.model_id)
   return { ...modelRecord(model), ...(task && { share: shareRecord(task, now) }) }
 }
 
-function refuseTakenName(world: World, name: string, own?: Model) {
-  if (world.models.some((model) => model !== own && model.display_name.toLowerCase() === name.toLowerCase())) {
+function refuseTakenName(world: World, projectId: string | null, name: string, own?: Model) {
+  const others = world.models.filter(ofProject(projectId)).filter((model) => model !== own)
+  if (others.some(({ display_name }) => display_name.toLowerCase() === name.toLowerCase())) {
     throw new BackendError('model.rename.conflict', 'Another model already has this name.')
   }
 }
@@ -45,7 +51,7 @@ function refuseTakenName(world: World, name: string, own?: Model) {
 function renameModel(call: Call) {
   const model = findModel(call)
   const name = requiredText(call.body, 'name')
-  refuseTakenName(call.world, name, model)
+  refuseTakenName(call.world, model.project_id, name, model)
   model.display_name = name
   return modelRecord(model)
 }
@@ -69,7 +75,7 @@ function importModel({ world, query, archives, uploadId, now }: Call) {
   const description = readDescription(archives.pathOf(uploadId), 'manifest.json', 'model')
   const text = (field: string) => (typeof description[field] === 'string' ? description[field] : '')
   const display_name = query.get('name')?.trim() || text('display_name') || 'Imported model'
-  refuseTakenName(world, display_name)
+  refuseTakenName(world, world.activeProjectId, display_name)
   const model: Model = {
     model_id: `model_${randomUUID()}`,
     project_id: world.activeProjectId,

@@ -6,6 +6,7 @@ import { oneOf, optionalText, requiredText } from '../http/request-body'
 import { datasetRecord } from '../library/datasets'
 import { trainingRecord, trainingsOf } from '../library/training'
 import { BackendError } from '../world/backend-error'
+import { ofProject } from '../world/of-project'
 import { isInUse, taskStatus, tasksOf } from '../world/tasks'
 import type { Project, World } from '../world/world'
 import { modelRecord } from './models'
@@ -38,13 +39,13 @@ function getSetup(world: World) {
 
 function getWorkspace(call: Call) {
   const { world } = call
-  const ofProject = (record: { project_id: string | null }) => record.project_id === world.activeProjectId
+  const isOpen = ofProject(world.activeProjectId)
   return {
     project: getActiveProject(call),
     setup: getSetup(world),
     assets: {
-      datasets: world.datasets.filter(ofProject).map(datasetRecord),
-      models: world.models.filter(ofProject).map(modelRecord),
+      datasets: world.datasets.filter(isOpen).map(datasetRecord),
+      models: world.models.filter(isOpen).map(modelRecord),
       train_jobs: tasksOf(world, 'training')
         .filter(({ data }) => data.projectId === world.activeProjectId)
         .map((task) => trainingRecord(world, task, call.now)),
@@ -94,8 +95,8 @@ function updateProject({ world, path, body, now }: Call) {
 
 function deleteProject({ world, path, now }: Call) {
   const { project_id } = findProject(world, path.projectId)
-  const datasets = world.datasets.filter((dataset) => dataset.project_id === project_id)
-  const models = world.models.filter((model) => model.project_id === project_id)
+  const datasets = world.datasets.filter(ofProject(project_id))
+  const models = world.models.filter(ofProject(project_id))
   const inUse =
     isInUse(world, now, 'projectId', project_id) ||
     datasets.some(({ dataset_id }) => isInUse(world, now, 'datasetId', dataset_id)) ||
@@ -129,17 +130,17 @@ function freeName(world: World, name: string) {
 }
 
 function projectRecord(world: World, project: Project, now: number) {
-  const ofProject = (record: { project_id: string | null }) => record.project_id === project.project_id
-  const setup = world.setups.find(ofProject)
+  const isOwn = ofProject(project.project_id)
+  const setup = world.setups.find(isOwn)
   return {
     ...project,
     robot_model: setup?.robot_model ?? project.robot_model,
-    dataset_count: world.datasets.filter(ofProject).length,
-    model_count: world.models.filter(ofProject).length,
+    dataset_count: world.datasets.filter(isOwn).length,
+    model_count: world.models.filter(isOwn).length,
     train_count: tasksOf(world, 'training').filter(
       (task) => task.data.projectId === project.project_id && taskStatus(task, now) === 'completed',
     ).length,
-    action_count: world.actions.filter(ofProject).length,
+    action_count: world.actions.filter(isOwn).length,
     completed: setup !== undefined && setupRecord(world, setup).completed,
   }
 }

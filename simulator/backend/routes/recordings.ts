@@ -26,7 +26,7 @@ function startRecording(call: Call) {
   const { world, body, now } = call
   const { setup, work } = readyArms(call, 'recording', { leader: true, cameras: true })
   const datasetName = requiredText(body, 'dataset_name')
-  if (datasetNameTaken(world, datasetName)) {
+  if (datasetNameTaken(world, work.projectId, datasetName)) {
     throw new BackendError('recording.dataset.name_exists', 'Another dataset already has this name.')
   }
   const episodes = positiveNumber(body, 'num_episodes')

@@ -23,13 +23,17 @@ type Place = TrainingData['place']
 /** Both places offer the same; what the cloud has is there only for who is signed in. */
 function jobRoutes(place: Place, guard: (operation: Operation) => Operation): Route[] {
   const jobs = `/api/${place}/train-jobs`
+  const list = ({ world, now }: Call) =>
+    trainingsOf(world, place)
+      .filter(({ data }) => data.projectId === world.activeProjectId)
+      .map((task) => trainingRecord(world, task, now))
   const record = (call: Call) => trainingRecord(call.world, findJob(call, place), call.now)
   const stop = (call: Call) => {
     stopTask(findJob(call, place), call.now)
     return record(call)
   }
   return [
-    ['GET', jobs, guard(({ world, now }) => trainingsOf(world, place).map((task) => trainingRecord(world, task, now)))],
+    ['GET', jobs, guard(list)],
     ['GET', `${jobs}/{jobId}`, guard(record)],
     ['GET', `${jobs}/{jobId}/logs`, guard((call) => ({ content: trainingLog(findJob(call, place), call.now) }))],
     ['POST', jobs, guard((call) => startTraining(call, place))],
