@@ -6,7 +6,8 @@ import { PICTURES_A_SECOND } from './picture-stream'
 
 const CLOCK_RATE = 90_000
 const LARGEST_PAYLOAD = 1180
-const CONNECT_MS = 15_000
+/** A page that receives says so every second. */
+const SILENCE_MS = 15_000
 const FRAGMENT = 28
 /** Of a still arm a third of the pictures are enough. */
 const STILL_EVERY = 3
@@ -25,7 +26,8 @@ export async function answerCall(view: Camera['view'], offer: { type: 'offer'; s
   ])
   const connection = new RTCPeerConnection({
     codecs: { video: [h264()], audio: [] },
-    iceServers: [],
+    // Else it asks a public server for its own address, and waits for the answer where there is no internet.
+    iceLite: true,
     // The only address of a computer without a network.
     iceAdditionalHostAddresses: ['127.0.0.1'],
   })
@@ -36,9 +38,10 @@ export async function answerCall(view: Camera['view'], offer: { type: 'offer'; s
   let ticks = 0
   let sequenceNumber = 0
   let timestamp = 0
+  let heardAt = performance.now()
   const sending = setInterval(() => {
     const seen = arm()
-    if (!seen) return void connection.close()
+    if (!seen || performance.now() - heardAt > SILENCE_MS) return void connection.close()
     if (connection.connectionState !== 'connected') return
     timestamp = (timestamp + CLOCK_RATE / PICTURES_A_SECOND) >>> 0
     // Only a picture that needs no earlier one can be sent again and again: an arm comes to rest at the nearest one.
@@ -55,13 +58,10 @@ export async function answerCall(view: Camera['view'], offer: { type: 'offer'; s
     }
     if (moves) next = (next + 1) % film.length
   }, 1000 / PICTURES_A_SECOND)
-  const givingUp = setTimeout(() => connection.connectionState !== 'connected' && connection.close(), CONNECT_MS)
 
   connection.connectionStateChange.subscribe((state) => {
     if (state === 'failed' || state === 'disconnected') connection.close()
-    if (state !== 'closed') return
-    clearInterval(sending)
-    clearTimeout(givingUp)
+    if (state === 'closed') clearInterval(sending)
   })
 
   try {
@@ -70,6 +70,9 @@ export async function answerCall(view: Camera['view'], offer: { type: 'offer'; s
     if (!transceiver) throw new Error('The offer has no video.')
     await transceiver.sender.replaceTrack(track)
     transceiver.setDirection('sendonly')
+    transceiver.sender.onRtcp.subscribe(() => {
+      heardAt = performance.now()
+    })
     // A receiver that lost its picture joins again at a picture that needs no earlier one.
     transceiver.sender.onPictureLossIndication.subscribe(() => {
       next -= picturesSinceKey(film, next)
@@ -78,7 +81,6 @@ export async function answerCall(view: Camera['view'], offer: { type: 'offer'; s
     return { type: 'answer', sdp: connection.localDescription!.sdp }
   } catch (error) {
     clearInterval(sending)
-    clearTimeout(givingUp)
     await connection.close()
     throw new BackendError('media.offer.invalid', 'The offer could not be answered.', {
       status: 422,
