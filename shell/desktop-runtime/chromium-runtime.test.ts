@@ -28,7 +28,8 @@ const soon = { timeout: 15_000 }
 
 beforeAll(async () => {
   if (!findBrowser()) throw new Error('These tests need an installed Chromium, Chrome or Edge: run "npm test" once.')
-  const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1100x24'], {
+  // Whenever its last window closes, the display would begin anew, and its window manager end.
+  const screen = spawn('Xvfb', ['-displayfd', '1', '-noreset', '-screen', '0', '1600x1100x24'], {
     stdio: ['ignore', 'pipe', 'ignore'],
   })
   programs.push(screen)
@@ -269,7 +270,10 @@ test.concurrent('a close is refused as often as the shell wants, whatever ends t
   window.on('renderer-gone', crashed)
   const page = writePage('')
   await window.load(page)
-  const pressClose = () => manageWindow('-c', page.title)
+  async function pressClose() {
+    await inPage('0') // A page that nobody has touched yet closes without asking.
+    await manageWindow('-c', page.title)
+  }
 
   await pressClose()
   await expect.poll(() => asked.mock.calls.length, soon).toBe(1)
@@ -327,6 +331,7 @@ test.concurrent('the shell decides about a reload of the operator, but not about
 test.concurrent('the page that the browser was started with is taken over as it stands', async (context) => {
   const { expect } = context
   const { window, inPage, first } = await openWindow(context)
+  await expect.poll(() => inPage('document.title'), soon).toBe(first.title)
   await inPage('sameDocument = true')
   const closed = vi.fn()
   const finished = vi.fn()

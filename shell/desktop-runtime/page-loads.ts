@@ -112,7 +112,7 @@ export function createPageLoads({ page, pageId, firstPage, events, guardedReques
     if (frameId === pageId) place = new URL(address).hash
   })
   page.on('Page.loadEventFired', () => {
-    if (!chosen || takingOver || shown !== current) return
+    if (!chosen || takingOver || !current || shown !== current) return
     events.emit('load-finished', url)
     if (!unreachable) settle()
     else void readFailure(unreachable)

@@ -145,7 +145,7 @@ test('an arm that moves when the page opens can be stopped under any dialog, and
   }
   const { sent, setQuitGuard } = await open()
   await expect.element(bar).toHaveTextContent('Playing back')
-  expect(setQuitGuard).toHaveBeenLastCalledWith({ active: true, reason: 'action' })
+  await expect.poll(() => setQuitGuard).toHaveBeenLastCalledWith({ active: true, reason: 'action' })
   await button('Joint curves').first().click()
   await expect.element(page.getByRole('dialog')).toBeVisible()
   await stop.dblClick()
@@ -158,7 +158,7 @@ test('an arm that moves when the page opens can be stopped under any dialog, and
   await expect.element(bar, inTime).toHaveTextContent('Homing…')
   runtime = IDLE
   await expect.element(bar, inTime).toHaveTextContent('Arm ready')
-  expect(setQuitGuard).toHaveBeenLastCalledWith({ active: false, reason: null })
+  await expect.poll(() => setQuitGuard).toHaveBeenLastCalledWith({ active: false, reason: null })
 })
 
 test('what cannot be read is not called ready, and can be stopped', async () => {

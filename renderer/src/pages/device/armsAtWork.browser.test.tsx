@@ -22,6 +22,11 @@ const GIVE_UP = 'POST /api/setup/calibration/invalidate'
 
 let answers: Parameters<typeof connectBackend>[0]
 
+function stopCalibration() {
+  answers['GET /api/calibration/c1'] = STOPPED
+  return STOPPED
+}
+
 beforeEach(() => {
   setLanguage('en')
   window.location.hash = '#/device'
@@ -69,7 +74,7 @@ test('a stop that comes before the backend has named the task stops it as soon a
   const start = later()
   answers['POST /api/calibration/start'] = () => start.answer
   answers['POST /api/calibration/stop-active'] = refusal(4401)
-  answers['POST /api/calibration/c1/stop'] = STOPPED
+  answers['POST /api/calibration/c1/stop'] = stopCalibration
   const { changes, trackAnalyticsEvent } = await open()
   await button(/Calibration/).click()
   await page.getByRole('checkbox').click()
@@ -264,7 +269,7 @@ test('arms that measure themselves give up the saved calibration right before, o
   answers['POST /api/setup/servo-check'] = { responded: true }
   answers['POST /api/calibration/start'] = SCANNING
   answers['GET /api/calibration/c1'] = SCANNING
-  answers['POST /api/calibration/c1/stop'] = STOPPED
+  answers['POST /api/calibration/c1/stop'] = stopCalibration
   await start()
   await shows('Calibrating')
   expect(written()).toEqual([GIVE_UP, 'POST /api/calibration/start'])
@@ -277,7 +282,7 @@ test('no first pose is confirmed while the saved calibration still counts, and n
   const ranging = { ...waiting, phase: 'leader_range', status: 'running', step_index: 1 }
   answers['POST /api/calibration/start'] = waiting
   answers['GET /api/calibration/c1'] = waiting
-  answers['POST /api/calibration/c1/stop'] = STOPPED
+  answers['POST /api/calibration/c1/stop'] = stopCalibration
   const { written } = await recalibrate()
   await page.getByRole('radio', { name: /Manual/ }).click()
   await button('Start calibration').click()
@@ -308,7 +313,7 @@ test('a backend that gives nothing up while a calibration waits is asked before 
   answers['POST /api/setup/servo-check'] = { responded: true }
   answers['POST /api/calibration/start'] = waiting
   answers['GET /api/calibration/c1'] = waiting
-  answers['POST /api/calibration/c1/stop'] = STOPPED
+  answers['POST /api/calibration/c1/stop'] = stopCalibration
   const { written } = await recalibrate()
   const giveUp = answers[GIVE_UP]
   answers[GIVE_UP] = refusal(4007)
@@ -365,7 +370,7 @@ test('who leaves moving arms gets away only when the backend has let go of them'
   answers['POST /api/setup/verify-motion/v1/confirm-release'] = { verification_id: 'v1', released: false }
   const { setQuitGuard } = await open()
   await shows('Teleop running')
-  expect(setQuitGuard).toHaveBeenLastCalledWith({ active: true, reason: 'device-teleop' })
+  await expect.poll(() => setQuitGuard).toHaveBeenLastCalledWith({ active: true, reason: 'device-teleop' })
   await button(/Bind cameras/).click()
   await button('Stop and leave').click()
   const release = button('Arm is home, confirm release')
@@ -381,7 +386,7 @@ test('who leaves moving arms gets away only when the backend has let go of them'
   }
   await release.click()
   await expect.element(button(/Bind cameras/)).toHaveAttribute('aria-current', 'step')
-  expect(setQuitGuard).toHaveBeenLastCalledWith({ active: false, reason: null })
+  await expect.poll(() => setQuitGuard).toHaveBeenLastCalledWith({ active: false, reason: null })
 })
 
 test.each([
@@ -445,8 +450,12 @@ test('a setup that cannot be read still stops the arms, and tells what was stopp
   await button('Stop').click()
   await shows('Teleop ended')
   answers['POST /api/setup/verify-motion/stop-active'] = { performed: false, session: null }
-  answers['GET /api/setup/session-zero/active'] = { session_zero_id: 'z1', status: 'waiting_confirmation' }
   answers['POST /api/setup/session-zero/z1/stop'] = { session_zero_id: 'z1', status: 'stopped' }
+  // Any earlier the screen would see it, and show it in place of this stop.
+  const begin = () => {
+    answers['GET /api/setup/session-zero/active'] = { session_zero_id: 'z1', status: 'waiting_confirmation' }
+  }
+  button('Stop').element().addEventListener('pointerdown', begin, { once: true })
   await button('Stop').click()
   await shows('Zero workflow cancelled')
   answers['GET /api/setup/session-zero/active'] = null
