@@ -10,7 +10,14 @@ test('the end of the page before is not taken for that of the load', async () =>
   const events = new EventEmitter()
   const finished = vi.fn()
   events.on('load-finished', finished)
-  const { load } = createPageLoads({ page, pageId: 'page', firstPage: '/first.html', events, prepare: async () => {} })
+  const { load } = createPageLoads({
+    page,
+    pageId: 'page',
+    firstPage: '/first.html',
+    events,
+    guardedRequests: undefined,
+    prepare: async () => {},
+  })
 
   const loaded = load(new URL('file:///wanted.html'))
   await vi.waitFor(() => expect(send).toHaveBeenCalled())
