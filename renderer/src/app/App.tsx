@@ -54,7 +54,7 @@ function AppShell() {
   const { settled: languageSettled } = useLanguageInit()
   const { setAuthOpen } = useCloudAccount()
   const accountRevision = useShownAccountRevision()
-  const arms = useArmsScreen(route, accountRevision)
+  const arms = useArmsScreen(route)
   const indexing = useResourceIndexBootstrap()
   const shuttingDown = useShutdownStarted()
   const main = useRef<HTMLElement>(null)
@@ -75,7 +75,7 @@ function AppShell() {
 
   return (
     <div onClickCapture={interceptActiveTaskAnchor}>
-      {!shuttingDown && <ArmsNotice unclear={arms.unclear} />}
+      {!shuttingDown && <ArmsNotice unclear={arms.unclear} waiting={arms.waiting} />}
       <div className="page" inert={starting || failed || shuttingDown}>
         {/* biome-ignore lint/a11y/useValidAnchor: the address says which screen is open, so the link only moves the focus. */}
         <a className="page__skip" href="#main-content" onClick={skipToMain}>

@@ -2,20 +2,38 @@ import { OctagonAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { api, backendHeardAt } from '../shared/api'
 import { delay } from '../shared/api/delay'
+import type { ArmsScreen } from '../shared/arms/armsQuestion'
 import { useWindowHolder } from '../shared/arms/useQuitGuard'
 import { useT } from '../shared/i18n'
+import { Button } from '../shared/kit/Button'
 import { useBackendStartup } from './contexts/BackendStartupContext'
+import { navigate } from './routes'
 
-/**
- * The first thing on the screen when an arm was at work and no stop can reach it any more, or when nobody can tell
- * whether one is at work.
- */
-export function ArmsNotice({ unclear }: { unclear: boolean }) {
+interface ArmsNoticeProps {
+  /** Nobody can tell whether an arm is at work. */
+  unclear: boolean
+  /** The screen with the stop of an arm at work. */
+  waiting: ArmsScreen | null
+}
+
+/** The first thing on the screen about an arm whose stop is not on it. */
+export function ArmsNotice({ unclear, waiting }: ArmsNoticeProps) {
   const t = useT()
   const { usable } = useBackendStartup()
   const wasAtWork = useWindowHolder() !== null
   const silent = useBackendSilence(wasAtWork && usable)
   const outOfReach = wasAtWork && (!usable || silent)
+  if (!outOfReach && waiting) {
+    return (
+      <p className="arms-notice" data-tone="warn" role="alert">
+        <OctagonAlert aria-hidden />
+        {t('navigationGuard.armAtWork')}
+        <Button variant="danger" onClick={() => navigate(waiting)}>
+          {t('navigationGuard.toStop')}
+        </Button>
+      </p>
+    )
+  }
   if (!outOfReach && !unclear) return null
   return (
     <p className="arms-notice" data-tone={outOfReach ? 'bad' : 'warn'} role="alert">

@@ -1,16 +1,24 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { readScreenAgain } from '../shared/api'
 import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
-import { areArmsBusy, armsAreBusyElsewhere, askWhatHasArms, isArmsScreen } from '../shared/arms/armsQuestion'
+import {
+  type ArmsScreen,
+  areArmsBusy,
+  armsAreBusyElsewhere,
+  askWhatHasArms,
+  isArmsScreen,
+} from '../shared/arms/armsQuestion'
 import { letWindowGo } from '../shared/arms/quitGuard'
 import { useWindowHolder } from '../shared/arms/useQuitGuard'
-import { useReturnToWindow } from '../shared/hooks/useReturnToWindow'
+import { useSilentObservation } from '../shared/hooks/useSilentObservation'
 import { useBackendStartup } from './contexts/BackendStartupContext'
 import { enterInPlace, type RouteId, routeFromHash } from './routes'
 
 /** Where the operator would lose something if the screen changed. */
 const OCCUPIED = '[aria-modal="true"], input:focus, textarea:focus, select:focus'
 const ASK_AGAIN_MS = 1000
+/** Whatever begins without this page knowing has its stop after that time. */
+const WATCH_MS = 2500
 /** So long after a load, a start that the lost page before it has sent may still take effect. */
 const LOST_START_MS = 10_000
 
@@ -21,44 +29,48 @@ interface ArmsScreenState {
   unclear: boolean
   /** The screen that was opened because it can stop what has the arms. */
   opened: RouteId | null
+  /** Where the stop of an arm at work is, while the operator must not be torn away from what he is doing. */
+  waiting: ArmsScreen | null
+}
+
+async function watch() {
+  if (await areArmsBusy()) armsAreBusyElsewhere.notify()
 }
 
 /**
  * Asks at every load what has the arms, and opens the screen that can stop it or let it go. The page is new to the arms
- * also when the backend has returned, when the account has changed, when a screen was lost with its task at work, and
- * when the arms are found busy elsewhere: by a screen, at a change of screen, or on the return to the window.
+ * also when the backend has returned and when a screen was lost with its task at work. While no screen holds the arms,
+ * it goes on looking: they may be set in motion from elsewhere, or by a start that was taken for lost.
  */
-export function useArmsScreen(route: RouteId, accountRevision: number) {
+export function useArmsScreen(route: RouteId) {
   const { usable, readyRevision } = useBackendStartup()
   const guarded = useActiveTaskNavigation().guard !== null
   const isLost = useWindowHolder() !== null && !guarded
-  const [{ settledRevision, unclear, opened }, setState] = useState<ArmsScreenState>({
+  const [{ settledRevision, unclear, opened, waiting }, setState] = useState<ArmsScreenState>({
     settledRevision: -1,
     unclear: false,
     opened: null,
+    waiting: null,
   })
+  const isSettled = settledRevision === readyRevision
 
   // It is known what has the arms, and its screen is there.
-  if (guarded && (unclear || settledRevision !== readyRevision)) {
-    setState((previous) => ({ ...previous, unclear: false, settledRevision: readyRevision }))
+  if (guarded && (unclear || waiting || !isSettled)) {
+    setState((previous) => ({ ...previous, unclear: false, waiting: null, settledRevision: readyRevision }))
   }
   if (opened && opened !== route) setState((previous) => ({ ...previous, opened: null }))
 
   const [callsFromElsewhere, countCall] = useState(0)
   useEffect(() => armsAreBusyElsewhere.subscribe(() => countCall((count) => count + 1)), [])
 
-  // Another program may have set the arms in motion since.
-  const lookAgain = useEffectEvent(async () => {
-    if (!usable || guarded || settledRevision !== readyRevision) return
-    if (await areArmsBusy()) armsAreBusyElsewhere.notify()
-  })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new screen is the reason to look.
-  useEffect(() => void (opened || lookAgain()), [route])
-  useReturnToWindow(() => document.querySelector(OCCUPIED) ?? lookAgain())
+  useSilentObservation(usable && !guarded && isSettled, WATCH_MS, watch)
 
   // A task that was started in the meantime has its screen already.
   const isHeld = useEffectEvent(() => guarded)
   const wasLost = useEffectEvent(() => isLost)
+  const isTornAway = useEffectEvent(
+    (screen: ArmsScreen) => isSettled && screen !== route && document.querySelector(OCCUPIED) !== null,
+  )
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them is a reason to ask anew.
   useEffect(() => {
@@ -67,8 +79,11 @@ export function useArmsScreen(route: RouteId, accountRevision: number) {
     async function ask(questions?: Parameters<typeof askWhatHasArms>[0]) {
       const { screen, unanswered } = await askWhatHasArms(questions)
       if (!current || isHeld()) return
-      const settled = { settledRevision: readyRevision, unclear: unanswered.length > 0 }
-      if (screen) {
+      const settled = { settledRevision: readyRevision, unclear: unanswered.length > 0, waiting: null }
+      if (screen && isTornAway(screen)) {
+        setState((previous) => ({ ...previous, ...settled, waiting: screen }))
+        setTimeout(() => current && ask(), ASK_AGAIN_MS)
+      } else if (screen) {
         // The screen that is there already may have read that the arms rest.
         if (routeFromHash() === screen) readScreenAgain()
         enterInPlace(screen)
@@ -84,14 +99,15 @@ export function useArmsScreen(route: RouteId, accountRevision: number) {
     return () => {
       current = false
     }
-  }, [usable, readyRevision, accountRevision, isLost, callsFromElsewhere])
+  }, [usable, readyRevision, isLost, callsFromElsewhere])
 
   // A screen that was lost with its task at work waits for no answer: it has the stop itself.
-  const settled = settledRevision === readyRevision || (isLost && isArmsScreen(route))
+  const settled = isSettled || (isLost && isArmsScreen(route))
   return {
     /** The wanted screen may open. */
     settled,
     unclear,
+    waiting,
     /** The screen is there for the sake of the arms, or may be, whatever the active project is for. */
     isArmsScreen: opened !== null || guarded || isLost || unclear || !settled,
   }

@@ -80,6 +80,7 @@ test('a stop that overtakes the start is repeated as soon as the arm moves', asy
   let accept = (_: object) => {}
   answers[START] = () => new Promise((resolve) => (accept = resolve))
   answers[STOP_ACTIVE] = {} // Nothing runs yet.
+  answers[STOP_JOB] = WAVING
   const { sent } = await open()
   await startWaving()
   await expect.element(bar).toHaveTextContent('Preparing action playback')
@@ -87,7 +88,7 @@ test('a stop that overtakes the start is repeated as soon as the arm moves', asy
   await expect.poll(sent).toEqual([START, STOP_ACTIVE])
   runtime = PLAYING
   accept(WAVING)
-  await expect.poll(sent, inTime).toEqual([START, STOP_ACTIVE, STOP_ACTIVE])
+  await expect.poll(sent, inTime).toEqual([START, STOP_ACTIVE, STOP_JOB])
 })
 
 test('whoever stops a start of which nothing is heard can leave, and what begins after all is stopped', async () => {

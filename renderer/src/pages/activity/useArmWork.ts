@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ApiError, api } from '../../shared/api'
 import { type ActionJob, type ActionJobKind, actionJobIsTerminal, readActionJob } from '../../shared/arms/actionJob'
-import { readActionRuntime } from '../../shared/arms/actionRuntime'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
@@ -12,9 +11,11 @@ import {
   insistOnStop,
   releaseArm,
   START_LIMIT_MS,
-  stopLatecomer,
+  startArms,
+  stopStart,
   untilAtRest,
 } from '../../shared/arms/armStop'
+import { ENDING_ACTION_STATES } from '../../shared/arms/armsWork'
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { type AsyncAction, type AsyncActionResult, useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useActionToastFeedback } from '../../shared/kit/toast'
@@ -32,7 +33,6 @@ interface PendingActionIntent {
   jobId: string
 }
 
-const ENDING_STATES = ['stopping', 'homing', 'damped_hold']
 /**
  * So long a further press sends nothing to work that is ending: it might be a harder stop, or break off the way home.
  * Whoever means it can, a moment later.
@@ -50,8 +50,6 @@ interface Dependencies {
 export function useArmWork({ action, runtime, jobs }: Dependencies) {
   const { snapshot, error: readError } = runtime.observation
   const [intent, setIntent] = useState<PendingActionIntent | null>(null)
-  const stopWanted = useRef(false)
-  const latestStart = useRef<unknown>(null)
   const lastStop = useRef({ at: Number.NEGATIVE_INFINITY, underWay: false })
   /** The work that a stop was accepted for; it may take some seconds to end. */
   const [stoppedWork, setStoppedWork] = useState('')
@@ -72,22 +70,10 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     const { machineState } = snapshot
     if (machineState !== 'idle') {
       setIntent(null)
-      // The stop came to the backend before the start did.
-      const isStopped = ENDING_STATES.includes(machineState)
-      if (stopWanted.current && !isStopped) void sendStop(stopRequest())
     } else if (intent.settledAt !== null) {
       const { job } = jobs.observed ?? {}
       const isOver = job !== undefined && job.id === intent.jobId && actionJobIsTerminal(job)
-      if (isOver || Date.now() - intent.settledAt > START_LIMIT_MS) setIntent(null)
-    } else if (stopWanted.current && performance.now() - lastStop.current.at > START_LIMIT_MS) {
-      // Nothing was heard of it, and it was to be stopped: nobody is held here for it any longer.
-      setIntent(null)
-      const given = latestStart.current
-      void stopLatecomer({
-        isMoving,
-        send: api.stopActiveAction,
-        isOutdated: () => latestStart.current !== given,
-      })
+      if (isOver || performance.now() - intent.settledAt > START_LIMIT_MS) setIntent(null)
     }
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: each look at the runtime is a reason to decide anew.
@@ -100,21 +86,28 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     send: () => Promise<unknown>,
   ): Promise<AsyncActionResult> {
     const isOwn = (job: ActionJob) => (actionId ? job.actionId === actionId : ['', name].includes(job.name))
-    latestStart.current = send
-    stopWanted.current = false
     setStoppedWork('')
     setIntent({ kind, actionId, settledAt: null, jobId: '' })
     let jobId = ''
+    let isGivenUp = false
     const result = await action.runResult(async () => {
-      const job = readActionJob(await sendStart(send, isOwn))
+      const answer = await startArms({
+        screen: 'activity',
+        send: () => sendStart(send, isOwn),
+        stop: (answer) => sendStop(jobStop(kind, readActionJob(answer).id)),
+      })
+      isGivenUp = answer === null
+      if (isGivenUp) return
+      const job = readActionJob(answer)
       jobId = job.id
       jobs.follow(kind, job)
     })
-    if (!result.ok && result.error instanceof ApiError && (result.error.status ?? 0) >= 400) {
+    const isRefused = !result.ok && result.error instanceof ApiError && (result.error.status ?? 0) >= 400
+    if (isGivenUp || isRefused) {
       setIntent(null)
     } else {
       // Also without an answer: the start may have arrived.
-      setIntent((current) => current && { ...current, settledAt: Date.now(), jobId })
+      setIntent((current) => current && { ...current, settledAt: performance.now(), jobId })
       runtime.awaitTruth()
     }
     void runtime.refresh()
@@ -132,11 +125,11 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     }
   }
 
-  async function sendStop({ jobId, send }: ReturnType<typeof stopRequest>) {
+  async function sendStop({ jobId, send }: ReturnType<typeof jobStop>) {
     let answer: unknown = null
     lastStop.current = { at: performance.now(), underWay: true }
     await stopping.run(async () => {
-      answer = await insistOnStop(`action ${jobId}`, send, () => isEnding(jobId))
+      answer = await insistOnStop(jobId || 'action', send, () => isEnding(jobId))
     })
     lastStop.current = { at: performance.now(), underWay: false }
     runtime.awaitTruth()
@@ -150,7 +143,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     // What has come after it was not asked to stop.
     if (jobId && now.job.id !== jobId) return true
     // Before its start has arrived, an arm at rest says nothing about the stop.
-    return ENDING_STATES.includes(now.machineState) || (now.machineState === 'idle' && !latest.current.intent)
+    return ENDING_ACTION_STATES.includes(now.machineState) || (now.machineState === 'idle' && !latest.current.intent)
   }
 
   /** By its id, once the work has one: a stop that comes late must not meet what follows. */
@@ -160,19 +153,13 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     const jobId = intent || readError ? '' : (job?.id ?? '')
     const observedKind = jobs.observed?.job.id === jobId ? jobs.observed?.kind : undefined
     const kind = KIND_BY_STATE[machineState] ?? observedKind
-    if (jobId && kind === 'recording') {
-      return { jobId, send: () => api.stopActionRecording(jobId) }
-    }
-    if (jobId && kind === 'playback') {
-      return { jobId, send: () => api.stopActionPlayback(jobId) }
-    }
-    return { jobId, send: api.stopActiveAction }
+    return jobStop(kind, jobId)
   }
 
   async function stop() {
     const calmMs = CALM_MS[snapshot?.machineState ?? ''] ?? 0
     if (isSeenEnding() && performance.now() - lastStop.current.at < calmMs) return
-    stopWanted.current = intent !== null
+    if (intent) stopStart()
     setStoppedWork(work)
     await sendStop(stopRequest())
   }
@@ -180,7 +167,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   /** Stops the arm before the operator leaves, and waits until it rests or holds itself. */
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
     if (!isSeenEnding()) {
-      stopWanted.current = intent !== null
+      if (intent) stopStart()
       const answer = await confirmedInTime(sendStop(stopRequest()))
       if (answer === false) return false
       if (isDampedHoldRuntime(answer)) {
@@ -201,7 +188,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   }
 
   /** Another stop might be a harder one, or end the way home. */
-  const isSeenEnding = () => !intent && !readError && ENDING_STATES.includes(snapshot?.machineState ?? '')
+  const isSeenEnding = () => !intent && !readError && ENDING_ACTION_STATES.includes(snapshot?.machineState ?? '')
 
   async function confirmRelease() {
     await releasing.run(async () => {
@@ -227,7 +214,8 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
   }
 }
 
-async function isMoving(): Promise<boolean> {
-  const { hasArm, machineState } = readActionRuntime(await api.getActionRuntime())
-  return hasArm && !ENDING_STATES.includes(machineState)
+function jobStop(kind: ActionJobKind | undefined, jobId: string) {
+  if (!jobId || !kind) return { jobId, send: api.stopActiveAction }
+  const send = kind === 'recording' ? api.stopActionRecording : api.stopActionPlayback
+  return { jobId, send: () => send(jobId) }
 }

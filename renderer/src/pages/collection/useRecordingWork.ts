@@ -46,6 +46,7 @@ export function useRecordingWork(action: AsyncAction) {
   const t = useT()
   const [news] = useState(createRecordingNews)
   const work = useLiveWork({
+    screen: 'collection',
     records: news,
     idOf: collectionRecordingId,
     rememberAs: 'vantorel.robotics.recording.active',

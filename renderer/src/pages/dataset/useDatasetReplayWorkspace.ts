@@ -1,19 +1,11 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { ApiError, api, describeApiErrorNotice, describeTaskErrorNotice, type JsonObject } from '../../shared/api'
-import { delay } from '../../shared/api/delay'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
   completePendingActiveTaskNavigation,
 } from '../../shared/arms/activeTaskNavigation'
-import {
-  confirmedInTime,
-  insistOnStop,
-  releaseArm,
-  START_LIMIT_MS,
-  stopLatecomer,
-  untilAtRest,
-} from '../../shared/arms/armStop'
+import { confirmedInTime, insistOnStop, releaseArm, startArms, stopStart, untilAtRest } from '../../shared/arms/armStop'
 import { isGoneWork, rememberGoneWork } from '../../shared/arms/goneWork'
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { replayHasArm, replayId, replayStatus } from '../../shared/arms/replay'
@@ -63,7 +55,6 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   const [releasing, setReleasing] = useState(false)
   // These are read and written outside the drawing cycle: by a second press, or by an answer that was overtaken.
   const startUnderWay = useRef(false)
-  const starts = useRef(0)
   const stops = useRef(0)
 
   const [followed, setFollowed] = useState<JsonObject | null>(null)
@@ -150,12 +141,14 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     const { datasetId, episode } = confirming
     const stopsBefore = stops.current
     startUnderWay.current = true
-    starts.current++
     setStarting(true)
     const started = await action.run(async () => {
       try {
-        const sent = api.replayDatasetEpisode(datasetId, episode.episode_index)
-        const answer = await Promise.race([sent, untilStoppedInVain(stopsBefore, sent)])
+        const answer = await startArms({
+          screen: 'data',
+          send: () => api.replayDatasetEpisode(datasetId, episode.episode_index),
+          stop,
+        })
         if (answer !== null) keep(asRecord(answer))
       } catch (error) {
         // The browser repeats a request whose answer got lost, and the second one is told that the first is at work.
@@ -170,29 +163,10 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
       }
     })
     if (started) setConfirming(null)
-    // What was stopped before it had begun begins all the same, and is stopped then.
-    if (stops.current !== stopsBefore) await stop()
     // Also tells what became of a start whose answer was lost.
     await refreshDatasetsSilently()
     startUnderWay.current = false
     setStarting(false)
-  }
-
-  /** Null when nothing was heard of a start that was to be stopped: nobody is held here for it any longer. */
-  async function untilStoppedInVain(stopsBefore: number, sent: Promise<unknown>): Promise<null> {
-    let isAnswered = false
-    const settle = () => {
-      isAnswered = true
-    }
-    sent.then(settle, settle)
-    while (stops.current === stopsBefore && !isAnswered) await delay(OBSERVE_MS)
-    await delay(START_LIMIT_MS)
-    if (!isAnswered) {
-      const startsBefore = starts.current
-      const isOutdated = () => starts.current !== startsBefore
-      void stopLatecomer({ isMoving, send: api.stopDatasetReplay, isOutdated })
-    }
-    return null
   }
 
   /** Whoever turns back while the arm is about to move means that it shall not. */
@@ -205,8 +179,9 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   async function stop(): Promise<'accepted' | 'over'> {
     stops.current++
     setStopping((count) => count + 1)
-    const id = armHeld ? replayId(latest.current.followed) : ''
-    const answer = await insistOnStop(`replay ${id}`, api.stopDatasetReplay, () => isEnding(id))
+    const id = latest.current.armHeld ? replayId(latest.current.followed) : ''
+    if (!id) stopStart()
+    const answer = await insistOnStop(id || 'replay', api.stopDatasetReplay, () => isEnding(id))
     if (answer === null) rememberGoneWork(id) // The stop names no replay, so nobody else knows which one is meant.
     if (answer !== undefined) keep(answer === null ? null : asRecord(answer))
     void refreshDatasetsSilently()
@@ -264,7 +239,6 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
 }
 
 const isMovingReplay = (replay: JsonObject) => replayStatus(replay) === 'running' && !isDampedHoldRuntime(replay)
-const isMoving = async () => isMovingReplay(asRecord(await api.getActiveDatasetReplay()))
 
 /**
  * Looks for a replay that this screen does not follow: from before a reload, from a start without an answer, or from

@@ -21,6 +21,7 @@ export function useRunWork(marks: StoppedRunMarks) {
   const [news] = useState(createRunNews)
   const channel = useSyncExternalStore(news.subscribe, news.channel)
   const work = useLiveWork({
+    screen: 'run',
     records: news,
     idOf: runId,
     rememberAs: 'vantorel.robotics.run.active',

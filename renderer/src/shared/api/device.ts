@@ -112,7 +112,12 @@ export async function confirmReleaseMotionVerification(verificationId: string): 
 export const getGravityCompensationProbe = () => get('/api/setup/gravity-compensation/probe', PATIENTLY)
 export const downloadGravityCompensationDiagnosticLogs = () =>
   downloadUrl('/api/setup/gravity-compensation/diagnostics/logs')
-export const getActiveGravityCompensation = () => get('/api/setup/gravity-compensation/active', AT_ONCE)
+/** Where there is no such work, and where there is none now, no arm is held by it. */
+export const getActiveGravityCompensation = () =>
+  get('/api/setup/gravity-compensation/active', AT_ONCE).catch((error: unknown) => {
+    if (error instanceof ApiError && [4301, 4302].includes(error.code ?? 0)) return null
+    throw error
+  })
 export const startGravityCompensation = () => post('/api/setup/gravity-compensation/start', {}, PATIENTLY)
 export const getGravityCompensation = (sessionId: string) =>
   get(path`/api/setup/gravity-compensation/${sessionId}`, AT_ONCE)

@@ -5,7 +5,8 @@ import { createListeners } from '../api/listeners'
 import { t } from '../i18n'
 import { dismissToast, pushErrorToast } from '../kit/toast'
 import { type ActiveTaskStopResult, settleTaskStop } from './activeTaskNavigation'
-import { armsAreBusyElsewhere } from './armsQuestion'
+import { type ArmsScreen, armsAreBusyElsewhere, askWhetherAtWork } from './armsQuestion'
+import type { ArmsWork } from './armsWork'
 import { isHardwareReleasedRuntime } from './hardwareSafety'
 
 const RETRY_MS = 300
@@ -20,10 +21,11 @@ const CONFIRM_LIMIT_MS = 12_000
 /** A large arm may need some seconds to go home. */
 const REST_LIMIT_MS = 20_000
 const LOOK_INTERVAL_MS = 200
-/** How long nothing may be heard of a start that was to be stopped. */
+/** So long a start that was to be stopped holds the operator while nothing is heard of it. What was answered shows by then. */
 export const START_LIMIT_MS = 10_000
 /** What begins later than this is not that start. */
 const LATECOMER_MS = 60_000
+const LATECOMER_LOOK_MS = 1000
 
 const REFUSAL_TOAST_KEY = 'arms:stop'
 
@@ -112,37 +114,108 @@ function openStop<Answer>(work: string, send: () => Promise<Answer>, isEnding: (
   }
 }
 
-/** For a stop that cannot be sent yet, because the work that it is meant for has no name: waits until it can. */
-export async function untilStoppable(isStoppable: () => boolean): Promise<void> {
-  const work = `unnamed ${performance.now()}`
-  const late = setTimeout(() => setUnconfirmed(work, true), SOON_MS)
-  while (!isStoppable()) await delay(LOOK_INTERVAL_MS / 4)
-  clearTimeout(late)
-  setUnconfirmed(work, false)
+interface ArmsStart<Answer> {
+  /** The screen whose work it is. */
+  screen: ArmsScreen
+  /** What must be done before; a stop in the meantime ends it there. */
+  prepare?: () => Promise<unknown>
+  send: () => Promise<Answer>
+  /** Stops what the answer names, which the backend may not list yet. */
+  stop: (answer: Answer) => Promise<unknown>
 }
 
-interface Latecomer {
-  isMoving: () => Promise<boolean>
-  send: () => Promise<unknown>
-  /** Something else was started since. */
-  isOutdated: () => boolean
-}
+/** The arms do one thing at a time, so an earlier start counts no more. */
+let latestStart: { stop: () => void } | null = null
 
-/** A start that was stopped and given up may take effect all the same. Then it is stopped, wherever the operator is. */
-export async function stopLatecomer({ isMoving, send, isOutdated }: Latecomer): Promise<void> {
-  const end = performance.now() + LATECOMER_MS
-  while (performance.now() < end && !isOutdated()) {
-    if (await isMoving().catch(() => false)) {
-      armsAreBusyElsewhere.notify() // Its screen has the stop, and the release after it.
-      await insistOnStop('what came late', send, async () => !(await isMoving()))
-      return
+/**
+ * Sets the arms in motion, and gives the answer; null when `stopStart` was called and nothing has begun until then, so
+ * that nobody need be held for it. It may take effect all the same, with its answer or without one. Then it is stopped,
+ * wherever the operator is, unless something else was started since.
+ */
+export async function startArms<Answer>({ screen, prepare, send, stop }: ArmsStart<Answer>): Promise<Answer | null> {
+  let state: 'open' | 'stopped' | 'over' = 'open'
+  /** From when on nothing that begins is this start. */
+  let end = Number.POSITIVE_INFINITY
+  let stopAnswered: (() => unknown) | null = null
+  let giveUp = () => {}
+  const givenUp = new Promise<null>((resolve) => {
+    giveUp = () => resolve(null)
+  })
+
+  async function stopAsItBegins() {
+    const stoppedAt = performance.now()
+    end = Math.min(end, stoppedAt + LATECOMER_MS)
+    const doubt = setTimeout(() => setUnconfirmed(screen, true), SOON_MS)
+    const isOpen = () => latestStart === own && state === 'stopped' && performance.now() < end
+    while (isOpen()) {
+      const { work, unanswered } = await askWhetherAtWork(screen)
+      const isLate = performance.now() - stoppedAt > START_LIMIT_MS
+      if (isOpen() && work && !work.isEnding) {
+        state = 'over'
+        armsAreBusyElsewhere.notify() // Whoever has left is led to the release after it.
+        void insistOnStop(work.id || screen, work.stop, () => isOver(screen, work))
+      } else if (isLate && !work && unanswered.length === 0) {
+        clearTimeout(doubt)
+        setUnconfirmed(screen, false)
+        giveUp()
+      }
+      await delay(isLate ? LATECOMER_LOOK_MS : LOOK_INTERVAL_MS)
     }
-    await delay(LOOK_INTERVAL_MS)
+    clearTimeout(doubt)
+    setUnconfirmed(screen, false)
+    giveUp()
   }
+
+  const endsSoon = () => {
+    end = Math.min(end, performance.now() + START_LIMIT_MS)
+  }
+  const own = {
+    stop() {
+      if (state !== 'open' || performance.now() > end) return
+      state = 'stopped'
+      if (stopAnswered) stopAnswered()
+      else void stopAsItBegins()
+    },
+  }
+  latestStart = own
+  await prepare?.()
+  if (state !== 'open') {
+    state = 'over'
+    return null
+  }
+  const sent = send()
+  sent.then(
+    (answer) => {
+      endsSoon()
+      stopAnswered = () => {
+        if (latestStart !== own) return
+        state = 'over'
+        armsAreBusyElsewhere.notify()
+        void stop(answer)
+      }
+      if (state === 'stopped') stopAnswered()
+    },
+    (error) => {
+      // Without an answer it may still be on its way.
+      if (!(error instanceof ApiError) || error.status !== null) endsSoon()
+    },
+  )
+  return Promise.race([sent, givenUp])
+}
+
+async function isOver(screen: ArmsScreen, { id }: ArmsWork): Promise<boolean> {
+  const { work, unanswered } = await askWhetherAtWork(screen)
+  return work ? work.isEnding || work.id !== id : unanswered.length === 0
+}
+
+/** For a stop while the work has no name yet. */
+export function stopStart(): void {
+  latestStart?.stop()
 }
 
 /** For a page that is taken down as a whole, as tests do. */
 export function abandonStops(): void {
+  latestStart = null
   for (const { abandon } of [...openStops.values()]) abandon()
 }
 

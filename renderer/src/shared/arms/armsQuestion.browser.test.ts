@@ -42,7 +42,8 @@ afterEach(() => {
 async function ask() {
   const asked = askWhatHasArms()
   await vi.advanceTimersByTimeAsync(3000)
-  return asked
+  const { screen, unanswered } = await asked
+  return { screen, unanswered }
 }
 
 const recording = (status: string) => ({ getRecordings: [{ recording_id: 'w', status }] })

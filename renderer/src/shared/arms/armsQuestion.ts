@@ -4,9 +4,9 @@ import { asRecord } from '../records/record'
 import { isActiveRun } from '../run'
 import { readActionRuntime } from './actionRuntime'
 import { isFinishedTaskError } from './activeTaskNavigation'
-import { currentDeviceTasks, deviceNavigationReason, type ListedDeviceTasks } from './deviceWork'
+import { type ArmsWork, actionWork, deviceTaskWork, recordingWork, replayWork, runWork } from './armsWork'
+import { currentDeviceTasks, DEVICE_TASKS, deviceNavigationReason, HOLDERS, type ListedDeviceTasks } from './deviceWork'
 import { isActiveRecording, loadRecordings } from './recording'
-import { replayHasArm } from './replay'
 import { loadRuns } from './runs'
 import { isUserStoppedRun } from './stoppedRuns'
 
@@ -15,8 +15,8 @@ export type ArmsScreen = 'device' | 'collection' | 'data' | 'run' | 'activity' |
 
 interface ArmsQuestion {
   screen: ArmsScreen
-  /** Fails when nobody can tell. */
-  hasArms: () => Promise<boolean>
+  /** Null when the arms have nothing to do with it. Fails when nobody can tell. */
+  find: () => Promise<ArmsWork | null>
 }
 
 const NOTHING_LISTED: ListedDeviceTasks = {
@@ -27,41 +27,53 @@ const NOTHING_LISTED: ListedDeviceTasks = {
 }
 const NOTHING_SEEN = { calibration: null, motion: null, gravity: null, sessionZero: null }
 
-export const calibrationHasArms = async () =>
-  deviceHasArms({ calibration: { active: await api.getActiveCalibration(), latest: null } })
+/** What a part of the device setup's readings tells, judged as the device setup does. */
+function findDeviceWork(listed: Partial<ListedDeviceTasks>): ArmsWork | null {
+  const tasks = currentDeviceTasks({ ...NOTHING_LISTED, ...listed }, NOTHING_SEEN)
+  const reason = deviceNavigationReason(tasks)
+  return reason && deviceTaskWork(DEVICE_TASKS[HOLDERS[reason]], tasks[HOLDERS[reason]])
+}
 
-export const sessionZeroHasArms = async () => deviceHasArms({ sessionZero: await api.getActiveSessionZero() })
-
-export const teleopTestHasArms = async () =>
-  deviceHasArms({ motion: { active: await api.getMotionVerificationStatus(), latest: null } })
-
-/** A held arm may stand only there. */
-const lastTeleopTestHasArms = async () =>
-  deviceHasArms({ motion: { active: null, latest: await api.getLatestMotionVerification() } })
-
-export const gravityCompensationHasArms = async () =>
-  deviceHasArms({ gravityActive: await api.getActiveGravityCompensation() })
+export const deviceHasArms = (listed: Partial<ListedDeviceTasks>) => findDeviceWork(listed) !== null
 
 export const DEVICE_QUESTIONS: readonly ArmsQuestion[] = [
-  { screen: 'device', hasArms: calibrationHasArms },
-  { screen: 'device', hasArms: sessionZeroHasArms },
-  { screen: 'device', hasArms: teleopTestHasArms },
-  { screen: 'device', hasArms: lastTeleopTestHasArms },
-  { screen: 'device', hasArms: gravityCompensationHasArms },
-]
+  async () => findDeviceWork({ calibration: { active: await api.getActiveCalibration(), latest: null } }),
+  async () => findDeviceWork({ sessionZero: await api.getActiveSessionZero() }),
+  async () => findDeviceWork({ motion: { active: await api.getMotionVerificationStatus(), latest: null } }),
+  // A held arm may stand only there.
+  async () => findDeviceWork({ motion: { active: null, latest: await api.getLatestMotionVerification() } }),
+  async () => findDeviceWork({ gravityActive: await api.getActiveGravityCompensation() }),
+].map((find) => ({ screen: 'device', find }))
 
 const QUESTIONS: readonly ArmsQuestion[] = [
   ...DEVICE_QUESTIONS,
-  { screen: 'collection', hasArms: async () => (await unlessIndexIsRebuilt(loadRecordings())).some(isActiveRecording) },
-  { screen: 'data', hasArms: async () => replayHasArm(asRecord(await api.getActiveDatasetReplay())) },
+  {
+    screen: 'collection',
+    async find() {
+      const recording = (await unlessIndexIsRebuilt(loadRecordings())).find(isActiveRecording)
+      return recording ? recordingWork(recording) : null
+    },
+  },
+  { screen: 'data', find: async () => replayWork(await api.getActiveDatasetReplay()) },
   {
     screen: 'run',
-    hasArms: async () =>
-      (await unlessIndexIsRebuilt(loadRuns())).some((run) => isActiveRun(run) && !isUserStoppedRun(run)),
+    async find() {
+      const runs = await unlessIndexIsRebuilt(loadRuns())
+      const run = runs.find((run) => isActiveRun(run) && !isUserStoppedRun(run))
+      return run ? runWork(run) : null
+    },
   },
-  { screen: 'activity', hasArms: async () => readActionRuntime(await api.getActionRuntime()).hasArm },
-  { screen: 'remote', hasArms: somebodyFarAwayHasArms },
+  { screen: 'activity', find: async () => actionWork(readActionRuntime(await api.getActionRuntime())) },
+  {
+    screen: 'remote',
+    // Only its own screen closes the service.
+    find: async () => ((await somebodyFarAwayHasArms()) ? { id: '', isEnding: true, stop: async () => {} } : null),
+  },
 ]
+
+/** As `askWhatHasArms`, for the work of one screen alone. */
+export const askWhetherAtWork = (screen: ArmsScreen) =>
+  askWhatHasArms(QUESTIONS.filter((question) => question.screen === screen))
 
 export const isArmsScreen = (route: string) => QUESTIONS.some(({ screen }) => screen === route)
 
@@ -75,11 +87,6 @@ export const areArmsBusy = () =>
     () => false,
   )
 
-/** A part of what the device setup reads, judged as the device setup does. */
-export function deviceHasArms(listed: Partial<ListedDeviceTasks>): boolean {
-  return deviceNavigationReason(currentDeviceTasks({ ...NOTHING_LISTED, ...listed }, NOTHING_SEEN)) !== null
-}
-
 /** The agent's program may hang; its silence is no answer, and the backend knows as well whether the arm is driven. */
 const AGENT_LIMIT_MS = 1000
 
@@ -92,6 +99,7 @@ async function somebodyFarAwayHasArms(): Promise<boolean> {
 export interface ArmsAnswer {
   /** Where the arms can be stopped; null when nothing is known to have them. */
   screen: ArmsScreen | null
+  work: ArmsWork | null
   /** What is still open. */
   unanswered: readonly ArmsQuestion[]
 }
@@ -101,20 +109,20 @@ const QUESTION_LIMIT_MS = 3000
 /** Asks the backend what has the arms, everything side by side. The first that has them settles it. */
 export async function askWhatHasArms(questions = QUESTIONS): Promise<ArmsAnswer> {
   const answers = questions.map(async (question) => {
-    const hasArms = await within(QUESTION_LIMIT_MS, question.hasArms()).catch((error) =>
-      isFinishedTaskError(error) ? false : null,
+    const work = await within(QUESTION_LIMIT_MS, question.find()).catch((error) =>
+      isFinishedTaskError(error) ? null : undefined,
     )
-    return { question, hasArms }
+    return { question, work }
   })
   const found = answers.map(async (answer) => {
-    const { question, hasArms } = await answer
-    if (!hasArms) throw new Error('Not this one')
-    return question.screen
+    const { question, work } = await answer
+    if (!work) throw new Error('Not this one')
+    return { screen: question.screen, work }
   })
-  const screen = await Promise.any(found).catch(() => null)
-  if (screen) return { screen, unanswered: [] }
-  const open = (await Promise.all(answers)).filter(({ hasArms }) => hasArms === null)
-  return { screen, unanswered: open.map(({ question }) => question) }
+  const first = await Promise.any(found).catch(() => null)
+  if (first) return { ...first, unanswered: [] }
+  const open = (await Promise.all(answers)).filter(({ work }) => work === undefined)
+  return { screen: null, work: null, unanswered: open.map(({ question }) => question) }
 }
 
 async function within<Answer>(limitMs: number, answer: Promise<Answer> | undefined): Promise<Answer | undefined> {

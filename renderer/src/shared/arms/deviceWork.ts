@@ -86,6 +86,21 @@ const hasFields = (record: JsonObject) => Object.keys(record).length > 0
 
 export type DeviceNavigationReason = 'device-session-zero' | 'device-gravity' | 'device-calibration' | 'device-teleop'
 
+/** Whose record tells of it. */
+export const HOLDERS = {
+  'device-session-zero': 'sessionZero',
+  'device-gravity': 'gravity',
+  'device-calibration': 'calibration',
+  'device-teleop': 'motion',
+} as const satisfies Record<DeviceNavigationReason, keyof DeviceTaskRecords>
+
+export const DEVICE_TASKS: Readonly<Record<keyof DeviceTaskRecords, DeviceTask>> = {
+  calibration: CALIBRATION,
+  sessionZero: SESSION_ZERO,
+  motion: TELEOP_TEST,
+  gravity: GRAVITY_COMPENSATION,
+}
+
 /** Which work has the arms now. */
 export function deviceNavigationReason(tasks: DeviceTaskRecords): DeviceNavigationReason | null {
   if (sessionZeroId(tasks.sessionZero) && !sessionZeroIsTerminal(tasks.sessionZero)) return 'device-session-zero'

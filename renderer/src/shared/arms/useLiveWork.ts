@@ -1,24 +1,33 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
 import { ApiError, api, describeApiErrorNotice } from '../api'
+import { delay } from '../api/delay'
 import { normalizedDeviceState } from '../device/workflowRecords'
 import { dismissToast, pushErrorToast } from '../kit/toast'
 import type { JsonObject } from '../records/record'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from './activeTaskNavigation'
-import { confirmedInTime, insistOnStop, releaseArm, untilAtRest, untilStoppable } from './armStop'
-import { armsAreBusyElsewhere } from './armsQuestion'
+import {
+  confirmedInTime,
+  insistOnStop,
+  releaseArm,
+  startArms,
+  stopStart as stopArmsStart,
+  untilAtRest,
+} from './armStop'
+import type { ArmsScreen } from './armsQuestion'
 import { isDampedHoldRuntime } from './hardwareSafety'
-import type { LiveRecords, LiveRecordsState } from './liveRecords'
+import type { LiveRecords } from './liveRecords'
 
 /** How long a start without an answer may still take effect. */
 const LOST_START_MS = 10_000
 /** Whoever stands beside the arm is told by then that nobody knows what became of the start. */
 const ANSWER_EXPECTED_MS = 10_000
-/** What begins later is not that start. */
-const LATECOMER_MS = 60_000
+const LOOK_MS = 50
 const RELEASE_TOAST_KEY = 'arms:release'
 
 interface LiveWorkOptions {
+  /** The screen that shows this work. */
+  screen: ArmsScreen
   records: LiveRecords
   idOf: (record: unknown) => string
   /** Under this name the page remembers the work, so that it can be stopped after a reload before it can be read. */
@@ -36,7 +45,7 @@ interface LiveWorkOptions {
  * the arms count as moving.
  */
 export function useLiveWork(options: LiveWorkOptions) {
-  const { records, idOf, rememberAs, sendStop, sendRelease, savesAtEnd = false, onEnded } = options
+  const { screen, records, idOf, rememberAs, sendStop, sendRelease, savesAtEnd = false, onEnded } = options
   const state = useSyncExternalStore(records.subscribe, records.state)
   const activeId = idOf(state.active)
   const isKnown = state.records !== null
@@ -48,9 +57,6 @@ export function useLiveWork(options: LiveWorkOptions) {
   const [start, setStart] = useState<{ settledAt: number; unanswered?: boolean } | null>(null)
   const [stopsUnderWay, setStopsUnderWay] = useState(0)
   const [releasing, setReleasing] = useState(false)
-  const latestStart = useRef<unknown>(null)
-  /** When a start was to be stopped that had no name yet. */
-  const stopWantedAt = useRef(Number.POSITIVE_INFINITY)
   const stopUnderWay = useRef<{ id: string; result: Promise<ActiveTaskStopResult> } | null>(null)
 
   // What became of a start is only known by a look that began after its answer, or after the loss of it.
@@ -77,29 +83,26 @@ export function useLiveWork(options: LiveWorkOptions) {
     send: () => Promise<unknown>,
     isOwn: (record: JsonObject) => boolean = () => true,
   ): Promise<string | null> {
-    latestStart.current = send
-    stopWantedAt.current = Number.POSITIVE_INFINITY
     // At once, so that the previews let go of the cameras before the work takes them.
     flushSync(() => setStart({ settledAt: Number.POSITIVE_INFINITY }))
     const late = setTimeout(
       () => setStart({ settledAt: Number.POSITIVE_INFINITY, unanswered: true }),
       ANSWER_EXPECTED_MS,
     )
-    try {
+    const started = startArms({
+      screen,
       // The work itself reports cameras that it cannot have.
-      await api.releaseSetupCameraPreview().catch(() => {})
-      if (stopWantedAt.current < Number.POSITIVE_INFINITY) {
-        setStart(null)
-        return null
-      }
+      prepare: () => api.releaseSetupCameraPreview().catch(() => {}),
+      send,
+      stop(answer) {
+        records.begin(answer as JsonObject)
+        return stop()
+      },
+    })
+    try {
       // The arms may move before the answer is here, or without one.
-      const sent = send()
-      const isGivenUp = () =>
-        records.state().active === null && records.state().asOf > stopWantedAt.current + LOST_START_MS
-      const hasBegun = ({ active }: LiveRecordsState) => (active !== null && isOwn(active)) || isGivenUp()
-      const answer = await Promise.race([sent, records.until(hasBegun)])
-      if (!answer && isGivenUp()) {
-        void stopLatecomer(send, sent)
+      const answer = await Promise.race([started, records.until(({ active }) => active !== null && isOwn(active))])
+      if (answer === null) {
         setStart(null)
         return null
       }
@@ -118,17 +121,6 @@ export function useLiveWork(options: LiveWorkOptions) {
       clearTimeout(late)
       void records.look()
     }
-  }
-
-  /** A start that was given up may take effect all the same. Unless another one was asked for since, it is stopped. */
-  async function stopLatecomer(send: unknown, sent: Promise<unknown>) {
-    const seen = records.until(({ active }) => active !== null, LATECOMER_MS)
-    const answer = await Promise.race([sent.catch(() => seen), seen])
-    if (latestStart.current !== send) return
-    if (answer) records.begin(answer as JsonObject)
-    if (!records.state().active) return
-    armsAreBusyElsewhere.notify() // Whoever has left is led to the stop, and to the release after it.
-    void stop()
   }
 
   function isEnding(id: string) {
@@ -191,13 +183,19 @@ export function useLiveWork(options: LiveWorkOptions) {
   /** What was stopped before it had a name is stopped as soon as it has one. */
   async function stopStart(): Promise<ActiveTaskStopResult> {
     if (!isStarting.current) return true
-    stopWantedAt.current = Math.min(stopWantedAt.current, performance.now())
     setStopsUnderWay((count) => count + 1)
-    const stopped = untilStoppable(() => !isStarting.current || records.state().active !== null).then(() => {
+    stopArmsStart()
+    const stopped = untilKnown().then((id) => {
       setStopsUnderWay((count) => count - 1)
-      return records.state().active ? stop() : true
+      return id ? untilStopped(id) : true
     })
     return confirmedInTime(stopped)
+  }
+
+  /** What became of the start; empty when nothing did. */
+  async function untilKnown(): Promise<string> {
+    while (isStarting.current && !records.state().active) await delay(LOOK_MS)
+    return idOf(records.state().active)
   }
 
   /** Lets go of the arm, once the operator has guided it home. */

@@ -17,7 +17,7 @@ const TAB_STOPS = [
   ...['button:enabled', 'input:enabled', 'select:enabled', 'textarea:enabled', 'a[href]', 'summary', 'video[controls]'],
   '[tabindex]:not([tabindex="-1"])',
 ].join()
-const RAISED_STOP = '.stop-button--in-reach:not(.dialog *)'
+const RAISED_STOP = '.stop-button--in-reach:not(.dialog *), .arms-notice button'
 
 /**
  * Makes an element a dialog for the keyboard as long as it is shown: it takes the focus, keeps it, and gives it back.

@@ -1,14 +1,7 @@
 import { useCallback, useState } from 'react'
 import { api } from '../../../shared/api'
 import { insistOnStop } from '../../../shared/arms/armStop'
-import {
-  askWhatHasArms,
-  calibrationHasArms,
-  DEVICE_QUESTIONS,
-  gravityCompensationHasArms,
-  sessionZeroHasArms,
-  teleopTestHasArms,
-} from '../../../shared/arms/armsQuestion'
+import { askWhatHasArms, DEVICE_QUESTIONS, deviceHasArms } from '../../../shared/arms/armsQuestion'
 import {
   CALIBRATION,
   GRAVITY_COMPENSATION,
@@ -29,28 +22,28 @@ const WORK = [
     task: SESSION_ZERO,
     stop: stopActiveSessionZero,
     look: api.getActiveSessionZero,
-    hasArms: sessionZeroHasArms,
+    hasArms: (sessionZero: unknown) => deviceHasArms({ sessionZero }),
     stoppedKey: 'device.sessionZero.stopped',
   },
   {
     task: CALIBRATION,
     stop: api.stopActiveCalibration,
     look: api.getActiveCalibration,
-    hasArms: calibrationHasArms,
+    hasArms: (active: unknown) => deviceHasArms({ calibration: { active, latest: null } }),
     stoppedKey: 'device.stopCalibration.sent',
   },
   {
     task: TELEOP_TEST,
     stop: api.stopActiveMotionVerification,
     look: api.getMotionVerificationStatus,
-    hasArms: teleopTestHasArms,
+    hasArms: (active: unknown) => deviceHasArms({ motion: { active, latest: null } }),
     stoppedKey: 'device.stopTeleop.sent',
   },
   {
     task: GRAVITY_COMPENSATION,
     stop: api.stopActiveGravityCompensation,
     look: api.getActiveGravityCompensation,
-    hasArms: gravityCompensationHasArms,
+    hasArms: (gravityActive: unknown) => deviceHasArms({ gravityActive }),
     stoppedKey: 'device.gravity.stopped',
   },
 ] as const
@@ -84,7 +77,10 @@ export function UnseenArmsStop({ onArmsAtWork }: UnseenArmsStopProps) {
     setUnderWay((count) => count + 1)
     await Promise.all(
       WORK.map(async ({ task, stop, look, hasArms, stoppedKey }) => {
-        const isEnding = async () => !(await hasArms()) || taskIsEnding(task, taskRecord(task, await look()))
+        async function isEnding() {
+          const seen = await look()
+          return !hasArms(seen) || taskIsEnding(task, taskRecord(task, seen))
+        }
         const answer = await insistOnStop(`unseen ${stoppedKey}`, stop, isEnding)
         if (answer === null || asRecord(answer).performed === false) return
         // At once: another stop may wait long for its answer.

@@ -2,20 +2,15 @@ import { useEffect, useRef, useState } from 'react'
 import { ApiError, type ErrorNoticeData, isAbortError } from '../../../shared/api'
 import { delay } from '../../../shared/api/delay'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../../shared/arms/activeTaskNavigation'
-import { confirmedInTime, untilAtRest } from '../../../shared/arms/armStop'
+import { confirmedInTime, stopStart, untilAtRest } from '../../../shared/arms/armStop'
 import { deviceHasArms } from '../../../shared/arms/armsQuestion'
-import {
-  CALIBRATION,
-  GRAVITY_COMPENSATION,
-  SESSION_ZERO,
-  TELEOP_TEST,
-  taskIsEnding,
-} from '../../../shared/arms/deviceTasks'
+import { CALIBRATION, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from '../../../shared/arms/deviceTasks'
 import {
   currentDeviceTasks,
   type DeviceNavigationReason,
   type DeviceTaskRecords,
   deviceNavigationReason,
+  HOLDERS,
 } from '../../../shared/arms/deviceWork'
 import { isDampedHoldMotion } from '../../../shared/device/setupGuard'
 import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAsyncAction'
@@ -23,13 +18,6 @@ import type { Resource } from '../../../shared/hooks/useResource'
 import type { JsonObject } from '../../../shared/records/record'
 import type { DevicePageData } from '../steps/devicePageData'
 import { useDeviceTask, useDeviceTaskObservation } from './useDeviceTask'
-
-const HOLDERS = {
-  'device-session-zero': 'sessionZero',
-  'device-gravity': 'gravity',
-  'device-calibration': 'calibration',
-  'device-teleop': 'motion',
-} as const satisfies Record<DeviceNavigationReason, keyof DeviceTaskRecords>
 
 const LOOK_INTERVAL_MS = 1000
 /** How long a start without an answer may still take effect. */
@@ -51,7 +39,6 @@ export type ArmsWork = ReturnType<typeof useArmsWork>
  */
 export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWorkOptions) {
   const stops = useRef(0)
-  const latestStart = useRef<unknown>(null)
   const [stopsUnderWay, setStopsUnderWay] = useState(0)
   const [refusal, setRefusal] = useState<ErrorNoticeData | null>(null)
   const [starts, setStarts] = useState<readonly DeviceNavigationReason[]>([])
@@ -98,40 +85,17 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
 
   /** Starts work with the arms, which counts as starting until the backend has told what became of it. */
   async function start(reason: DeviceNavigationReason, work: () => Promise<void>): Promise<AsyncActionResult> {
-    const stopsBefore = stops.current
-    latestStart.current = work
     setStarts((others) => [...others, reason])
     forgetTrouble()
-    const begun = untilBegun(reason, work)
-    const result = await action.runResult(() => Promise.race([begun, untilStoppedInVain(work, begun)]))
+    const result = await action.runResult(() => untilBegun(reason, work))
     const known = await untilKnown()
     if (!result.ok) {
       // From here on it stands where the operator looks at the arms. What began all the same was not refused.
       action.setError('')
       if (!known || !deviceHasArms(known)) setRefusal(result.notice)
     }
-    if (known && stops.current !== stopsBefore) void stopLate(known)
     setStarts((others) => others.toSpliced(others.indexOf(reason), 1))
     return result
-  }
-
-  /** Ends when nothing was heard of a start that was to be stopped: nobody is held here for it any longer. */
-  async function untilStoppedInVain(work: () => Promise<void>, begun: Promise<void>) {
-    const stopsBefore = stops.current
-    let isOpen = true
-    const settle = () => {
-      isOpen = false
-    }
-    begun.then(settle, settle)
-    while (isOpen && stops.current === stopsBefore) await delay(LOOK_INTERVAL_MS)
-    if (isOpen) await delay(LOST_START_MS)
-    if (isOpen) void begun.then(() => stopLatecomer(work)).catch(() => {}) // A start that failed has set nothing in motion.
-  }
-
-  /** A start that was given up has taken effect all the same. Unless another one was asked for since, it is stopped. */
-  async function stopLatecomer(work: () => Promise<void>) {
-    const result = await refresh()
-    if (result.ok && latestStart.current === work) await stopLate(result.data)
   }
 
   /**
@@ -167,16 +131,6 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
     return result.ok ? deviceNavigationReason(currentDeviceTasks(result.data)) : null
   }
 
-  /** A stop that came before the work had a name may have been there before the work itself. */
-  async function stopLate(known: DevicePageData) {
-    const found = currentDeviceTasks(known)
-    const reason = deviceNavigationReason(found)
-    if (!reason) return
-    const { task, stop } = controls[HOLDERS[reason]]
-    const record = found[HOLDERS[reason]]
-    if (!taskIsEnding(task, record)) await stop(task.idOf(record))
-  }
-
   /** What went wrong before says nothing of the arms once the operator has gone on. */
   function forgetTrouble() {
     setRefusal(null)
@@ -199,6 +153,7 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
     stops.current++
     if (!holder) return true
     const kind = HOLDERS[holder]
+    if (!followedId(kind)) stopStart()
     setStopsUnderWay((count) => count + 1)
     const accepted = await action.run(() => controls[kind].stop(followedId(kind)))
     setStopsUnderWay((count) => count - 1)

@@ -61,7 +61,7 @@ export function useCalibrationWorkflow({ action, arms, boundArms, canRunAlone, o
       if (runsAlone || mustGiveUpFirst.current) await giveUpSaved(askWhetherArmsAnswer)
       if (arms.stops.current !== stops) return
       const started = await arms.calibration.start(() => api.startCalibration({ reuse_existing: false, ...options }))
-      if (calibrationJobId(started)) onStart(started)
+      if (started && calibrationJobId(started)) onStart(started)
     })
     // Who starts once more has to look once more.
     setStopsConfirmed(false)

@@ -1,7 +1,7 @@
 import { type RefObject, useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { describeApiErrorNotice, type ErrorNoticeData } from '../../../shared/api'
 import { completePendingActiveTaskNavigation } from '../../../shared/arms/activeTaskNavigation'
-import { insistOnStop } from '../../../shared/arms/armStop'
+import { insistOnStop, startArms } from '../../../shared/arms/armStop'
 import { type DeviceTask, taskIsEnding, taskRecord } from '../../../shared/arms/deviceTasks'
 import { rememberGoneWork } from '../../../shared/arms/goneWork'
 import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
@@ -47,7 +47,7 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
   /** Null when the backend has no such task, or no longer. */
   async function stop(id: string): Promise<JsonObject | null> {
     const reply = await insistOnStop(
-      `${task.goneCode} ${id}`,
+      id || String(task.goneCode),
       async () => (id ? task.stop(id) : task.stopActive?.()),
       () => isEnding(id),
     )
@@ -66,17 +66,24 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
     return seen !== null && task.idOf(seen) === id && taskIsEnding(task, seen)
   }
 
-  /** What the operator stopped before the backend had named it is stopped as soon as it has a name. */
-  async function start(send: () => Promise<unknown>): Promise<JsonObject> {
-    const stopsBefore = stops.current
-    const started = taskRecord(task, await send())
+  /** Null when it was stopped and nothing was heard of it. */
+  async function start(send: () => Promise<unknown>): Promise<JsonObject | null> {
+    const answer = await startArms({
+      screen: 'device',
+      send,
+      async stop(answer) {
+        const started = taskRecord(task, answer)
+        if (!task.isOver(started)) await stop(task.idOf(started))
+      },
+    })
+    if (answer === null) return null
+    const started = taskRecord(task, answer)
     const id = task.idOf(started)
     if (!id) return started
     startedHere.current.add(id)
-    // Seen at work long before this answer, it has been followed, and stopped, by its name.
-    if (latestId.current === id) return started
-    keep(started)
-    return stops.current === stopsBefore || task.isOver(started) ? started : ((await stop(id)) ?? started)
+    // Seen at work long before this answer, it has been followed by its name.
+    if (latestId.current !== id) keep(started)
+    return started
   }
 
   /** Any other command. What it answers is out of date when a stop was asked for in the meantime. */

@@ -20,7 +20,8 @@ export function useGravityWorkflow(action: AsyncAction, arms: ArmsWork) {
     await arms.start('device-gravity', async () => {
       const session = await arms.gravity.start(api.startGravityCompensation)
       // What its record tells of a failure is shown by itself.
-      if (arms.gravity.task.isOver(session) && !session.error) throw new Error(t('device.gravity.startFailed'))
+      if (session && arms.gravity.task.isOver(session) && !session.error)
+        throw new Error(t('device.gravity.startFailed'))
     })
   }
 

@@ -41,6 +41,7 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
     await begin(async () => {
       if (!softwareSetup) {
         const session = await arms.sessionZero.start(() => api.startSessionZero('verify_motion'))
+        if (!session) return
         if (!sessionZeroIsTerminal(session)) {
           awaited.current = { id: sessionZeroId(session), stops }
           return

@@ -1,4 +1,5 @@
 export const navigationGuard = {
+  'navigationGuard.armAtWork': 'An arm is at work.',
   'navigationGuard.armMayMove': 'An arm was at work and may still move. Stop it at the device itself.',
   'navigationGuard.armUnknown': 'It is not known yet whether an arm is at work. The workbench keeps asking.',
   'navigationGuard.body': 'Before leaving, {task} must be stopped and its devices released safely.',
@@ -23,4 +24,5 @@ export const navigationGuard = {
   'navigationGuard.task.sessionZero': 'Session Zero',
   'navigationGuard.task.teleop': 'teleoperation task',
   'navigationGuard.title': 'Leave this page?',
+  'navigationGuard.toStop': 'Go to its stop',
 } as const

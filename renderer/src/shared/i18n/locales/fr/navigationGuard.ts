@@ -1,4 +1,5 @@
 export const navigationGuard = {
+  'navigationGuard.armAtWork': 'Un bras est en action.',
   'navigationGuard.armMayMove': 'Un bras était en action et peut encore bouger. Arrêtez-le directement sur l’appareil.',
   'navigationGuard.armUnknown': 'On ne sait pas encore si un bras est en action. L’application continue de vérifier.',
   'navigationGuard.body':
@@ -24,4 +25,5 @@ export const navigationGuard = {
   'navigationGuard.task.sessionZero': 'Session Zero',
   'navigationGuard.task.teleop': 'la téléopération',
   'navigationGuard.title': 'Quitter cette page ?',
+  'navigationGuard.toStop': 'Aller à son arrêt',
 } as const

@@ -1,4 +1,5 @@
 export const navigationGuard = {
+  'navigationGuard.armAtWork': 'アームが動作中です。',
   'navigationGuard.armMayMove': 'アームが動作中でした。まだ動く可能性があります。装置本体で停止してください。',
   'navigationGuard.armUnknown': 'アームが動作中かどうか、まだ確認できていません。確認を続けています。',
   'navigationGuard.body': 'このページを離れる前に、「{task}」を停止し、デバイスを安全に解放する必要があります。',
@@ -23,4 +24,5 @@ export const navigationGuard = {
   'navigationGuard.task.sessionZero': 'Session Zero',
   'navigationGuard.task.teleop': 'テレオペ',
   'navigationGuard.title': 'このページを離れますか？',
+  'navigationGuard.toStop': '停止ボタンへ',
 } as const

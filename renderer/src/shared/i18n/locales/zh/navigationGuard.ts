@@ -1,4 +1,5 @@
 export const navigationGuard = {
+  'navigationGuard.armAtWork': '有机械臂正在工作。',
   'navigationGuard.armMayMove': '有机械臂此前正在工作，可能仍在运动。请直接在设备上停止它。',
   'navigationGuard.armUnknown': '尚不清楚是否有机械臂正在工作。系统会继续查询。',
   'navigationGuard.body': '离开前，必须先停止“{task}”并安全释放设备。',
@@ -21,4 +22,5 @@ export const navigationGuard = {
   'navigationGuard.task.sessionZero': 'Session Zero',
   'navigationGuard.task.teleop': '遥操作任务',
   'navigationGuard.title': '要离开此页面吗？',
+  'navigationGuard.toStop': '前往停止按钮',
 } as const
