@@ -13,6 +13,8 @@ export type Fault =
   | { effect: 'late'; ms: number }
   /** Does the work, and cuts its answer off. */
   | { effect: 'lose' }
+  /** Answers with this error, or not at all, and does the work later all the same. */
+  | { effect: 'after'; ms: number; name: ErrorName | null }
   /** Cuts the request off; the work is never done. */
   | { effect: 'drop' }
   | { effect: 'hang' }
@@ -80,13 +82,12 @@ export type Control = ReturnType<typeof createControl>
 const isCount = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 0
 
 function readFault(body: Record<string, unknown>): Fault {
-  const effect = oneOf(body, 'effect', ['error', 'body', 'delay', 'late', 'lose', 'drop', 'hang'])
+  const effect = oneOf(body, 'effect', ['error', 'body', 'delay', 'late', 'lose', 'after', 'drop', 'hang'])
   switch (effect) {
-    case 'error': {
-      const name = requiredText(body, 'name')
-      if (!Object.hasOwn(ERROR_CODES, name)) throw invalidRequest(`There is no error "${name}".`)
-      return { effect, name: name as ErrorName }
-    }
+    case 'error':
+      return { effect, name: errorName(body) }
+    case 'after':
+      return { effect, ms: positiveNumber(body, 'ms'), name: 'name' in body ? errorName(body) : null }
     case 'body':
       return { effect, status: positiveNumber(body, 'status'), text: String(body.text ?? '') }
     case 'delay':
@@ -95,6 +96,12 @@ function readFault(body: Record<string, unknown>): Fault {
     default:
       return { effect }
   }
+}
+
+function errorName(body: Record<string, unknown>) {
+  const name = requiredText(body, 'name')
+  if (!Object.hasOwn(ERROR_CODES, name)) throw invalidRequest(`There is no error "${name}".`)
+  return name as ErrorName
 }
 
 function moveClock({ world, body }: Call) {

@@ -93,21 +93,28 @@ export function createBackendServer({ certificate, store, archives, routes, cont
       if (fault && (await answersInstead(fault, response))) return operation
 
       if (bodyKind === 'upload') uploadId = await archives.receive(request)
-      const result = await step(
-        (world, now) =>
-          run({
-            world,
-            now,
-            path: found.parameters,
-            query: new URLSearchParams(search),
-            body,
-            archives,
-            origin: `https://${headers.host}`,
-            look,
-            uploadId,
-          }),
-        { irrevocable: STOP_OR_RELEASE.test(operation) },
-      )
+      const work = () =>
+        step(
+          (world, now) =>
+            run({
+              world,
+              now,
+              path: found.parameters,
+              query: new URLSearchParams(search),
+              body,
+              archives,
+              origin: `https://${headers.host}`,
+              look,
+              uploadId,
+            }),
+          { irrevocable: STOP_OR_RELEASE.test(operation) },
+        )
+      if (fault?.effect === 'after') {
+        setTimeout(() => void answerless(work), fault.ms)
+        if (fault.name) throw new BackendError(fault.name, 'This failure was ordered by a test.')
+        return operation
+      }
+      const result = await work()
       uploadId = ''
       if (fault?.effect === 'late') await delay(fault.ms)
       if (fault?.effect === 'lose') response.destroy()
@@ -130,6 +137,15 @@ export function createBackendServer({ certificate, store, archives, routes, cont
     return operation
   }
 
+  /** Nobody waits for what becomes of it. */
+  async function answerless(work: () => unknown) {
+    try {
+      await work()
+    } catch (error) {
+      log(`work without an answer: ${error}`)
+    }
+  }
+
   /** Plays what an ordered fault does before the work; true when the work is then not done. */
   async function answersInstead(fault: Fault, response: ServerResponse) {
     if (fault.effect === 'error') throw new BackendError(fault.name, 'This failure was ordered by a test.')
@@ -138,7 +154,7 @@ export function createBackendServer({ certificate, store, archives, routes, cont
     if (fault.effect === 'body') {
       response.writeHead(fault.status, { 'Content-Type': 'application/json' }).end(fault.text)
     }
-    return !['delay', 'late', 'lose'].includes(fault.effect)
+    return !['delay', 'late', 'lose', 'after'].includes(fault.effect)
   }
 
   const server = createServer({ key: certificate, cert: certificate }, async (request, response) => {

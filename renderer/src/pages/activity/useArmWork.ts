@@ -50,6 +50,8 @@ interface Dependencies {
 export function useArmWork({ action, runtime, jobs }: Dependencies) {
   const { snapshot, error: readError } = runtime.observation
   const [intent, setIntent] = useState<PendingActionIntent | null>(null)
+  /** The arm was seen at work, whether its start is answered or not. */
+  const tellSeen = useRef((_job: ActionJob) => {})
   const lastStop = useRef({ at: Number.NEGATIVE_INFINITY, underWay: false })
   /** The work that a stop was accepted for; it may take some seconds to end. */
   const [stoppedWork, setStoppedWork] = useState('')
@@ -70,6 +72,7 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     const { machineState } = snapshot
     if (machineState !== 'idle') {
       setIntent(null)
+      if (snapshot.job.id) tellSeen.current(snapshot.job)
     } else if (intent.settledAt !== null) {
       const { job } = jobs.observed ?? {}
       const isOver = job !== undefined && job.id === intent.jobId && actionJobIsTerminal(job)
@@ -91,14 +94,19 @@ export function useArmWork({ action, runtime, jobs }: Dependencies) {
     let jobId = ''
     let isGivenUp = false
     const result = await action.runResult(async () => {
-      const answer = await startArms({
+      const started = startArms({
         screen: 'activity',
-        send: () => sendStart(send, isOwn),
-        stop: (answer) => sendStop(jobStop(kind, readActionJob(answer).id)),
+        send: async () => readActionJob(await sendStart(send, isOwn)),
+        stop: ({ id }) => sendStop(jobStop(kind, id)),
       })
-      isGivenUp = answer === null
-      if (isGivenUp) return
-      const job = readActionJob(answer)
+      const seen = new Promise<ActionJob>((resolve) => {
+        tellSeen.current = (job) => isOwn(job) && resolve(job)
+      })
+      const job = await Promise.race([started, seen])
+      if (job === null) {
+        isGivenUp = true
+        return
+      }
       jobId = job.id
       jobs.follow(kind, job)
     })

@@ -54,7 +54,8 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   const [stopping, setStopping] = useState(0)
   const [releasing, setReleasing] = useState(false)
   // These are read and written outside the drawing cycle: by a second press, or by an answer that was overtaken.
-  const startUnderWay = useRef(false)
+  /** Told while a start is under way, as soon as the arm is seen at work. */
+  const begun = useRef<(() => void) | null>(null)
   const stops = useRef(0)
 
   const [followed, setFollowed] = useState<JsonObject | null>(null)
@@ -131,24 +132,24 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   useEffect(() => {
     if (!armHeld) return
     // Whatever its start has answered: it has begun, and only its stop ends it.
+    begun.current?.()
     setConfirming(null)
     // What ended or refused the replay before would be read as the trouble of this one.
     dismissToast(DATA_ACTION_ERROR_TOAST_KEY)
   }, [armHeld])
 
   async function start() {
-    if (!confirming || startUnderWay.current) return
+    if (!confirming || begun.current) return
     const { datasetId, episode } = confirming
     const stopsBefore = stops.current
-    startUnderWay.current = true
+    const hasBegun = new Promise<null>((resolve) => {
+      begun.current = () => resolve(null)
+    })
     setStarting(true)
     const started = await action.run(async () => {
       try {
-        const answer = await startArms({
-          screen: 'data',
-          send: () => api.replayDatasetEpisode(datasetId, episode.episode_index),
-          stop,
-        })
+        const send = () => api.replayDatasetEpisode(datasetId, episode.episode_index)
+        const answer = await Promise.race([startArms({ screen: 'data', send, stop }), hasBegun])
         if (answer !== null) keep(asRecord(answer))
       } catch (error) {
         // The browser repeats a request whose answer got lost, and the second one is told that the first is at work.
@@ -165,13 +166,13 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     if (started) setConfirming(null)
     // Also tells what became of a start whose answer was lost.
     await refreshDatasetsSilently()
-    startUnderWay.current = false
+    begun.current = null
     setStarting(false)
   }
 
   /** Whoever turns back while the arm is about to move means that it shall not. */
   function closeConfirmation() {
-    if (startUnderWay.current) void stop()
+    if (begun.current) void stop()
     setConfirming(null)
   }
 
@@ -193,13 +194,13 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   async function isEnding(id: string): Promise<boolean> {
     const seen = asRecord(await (id ? api.getDatasetReplay(id) : api.getActiveDatasetReplay()))
     // Before its start has arrived, an arm at rest says nothing about the stop.
-    return !isMovingReplay(seen) && (id !== '' || !startUnderWay.current)
+    return !isMovingReplay(seen) && (id !== '' || !begun.current)
   }
 
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
     const outcome = await confirmedInTime(stop())
     if (outcome === false) return false
-    if (outcome === 'over' && !startUnderWay.current) return true
+    if (outcome === 'over' && !begun.current) return true
     return untilAtRest(() => (latest.current.damped ? ACTIVE_TASK_RELEASE_REQUIRED : !latest.current.armTaken))
   }
 

@@ -133,7 +133,9 @@ let latestStart: { stop: () => void } | null = null
  * wherever the operator is, unless something else was started since.
  */
 export async function startArms<Answer>({ screen, prepare, send, stop }: ArmsStart<Answer>): Promise<Answer | null> {
-  let state: 'open' | 'stopped' | 'over' = 'open'
+  let isStopped = false
+  /** What was seen at work without an answer, and has its stop. */
+  let seenId: string | null = null
   /** From when on nothing that begins is this start. */
   let end = Number.POSITIVE_INFINITY
   let stopAnswered: (() => unknown) | null = null
@@ -146,24 +148,25 @@ export async function startArms<Answer>({ screen, prepare, send, stop }: ArmsSta
     const stoppedAt = performance.now()
     end = Math.min(end, stoppedAt + LATECOMER_MS)
     const doubt = setTimeout(() => setUnconfirmed(screen, true), SOON_MS)
-    const isOpen = () => latestStart === own && state === 'stopped' && performance.now() < end
+    const letGo = () => {
+      clearTimeout(doubt)
+      setUnconfirmed(screen, false)
+      giveUp()
+    }
+    const isOpen = () => latestStart === own && stopAnswered === null && performance.now() < end
+    // Also after it was stopped: the browser sends a request again whose answer got lost.
     while (isOpen()) {
       const { work, unanswered } = await askWhetherAtWork(screen)
       const isLate = performance.now() - stoppedAt > START_LIMIT_MS
-      if (isOpen() && work && !work.isEnding) {
-        state = 'over'
+      if (isOpen() && work && !work.isEnding && work.id !== seenId) {
+        seenId = work.id
         armsAreBusyElsewhere.notify() // Whoever has left is led to the release after it.
         void insistOnStop(work.id || screen, work.stop, () => isOver(screen, work))
-      } else if (isLate && !work && unanswered.length === 0) {
-        clearTimeout(doubt)
-        setUnconfirmed(screen, false)
-        giveUp()
       }
+      if (seenId !== null || (isLate && !work && unanswered.length === 0)) letGo()
       await delay(isLate ? LATECOMER_LOOK_MS : LOOK_INTERVAL_MS)
     }
-    clearTimeout(doubt)
-    setUnconfirmed(screen, false)
-    giveUp()
+    letGo()
   }
 
   const endsSoon = () => {
@@ -171,16 +174,16 @@ export async function startArms<Answer>({ screen, prepare, send, stop }: ArmsSta
   }
   const own = {
     stop() {
-      if (state !== 'open' || performance.now() > end) return
-      state = 'stopped'
+      if (isStopped || performance.now() > end) return
+      isStopped = true
       if (stopAnswered) stopAnswered()
       else void stopAsItBegins()
     },
   }
   latestStart = own
   await prepare?.()
-  if (state !== 'open') {
-    state = 'over'
+  if (isStopped) {
+    if (latestStart === own) latestStart = null
     return null
   }
   const sent = send()
@@ -188,12 +191,11 @@ export async function startArms<Answer>({ screen, prepare, send, stop }: ArmsSta
     (answer) => {
       endsSoon()
       stopAnswered = () => {
-        if (latestStart !== own) return
-        state = 'over'
+        if (latestStart !== own || seenId !== null) return
         armsAreBusyElsewhere.notify()
         void stop(answer)
       }
-      if (state === 'stopped') stopAnswered()
+      if (isStopped) stopAnswered()
     },
     (error) => {
       // Without an answer it may still be on its way.
