@@ -2,7 +2,7 @@ import '../../styles/tokens.css'
 import '../../styles/base.css'
 import '../../styles/components.css'
 import { StrictMode } from 'react'
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { BackendStartupProvider } from '../../app/contexts/BackendStartupContext'
@@ -72,6 +72,13 @@ async function open(initialSection?: 'models') {
   return { ...backend, ...screen }
 }
 
+const UNCONFIRMED = /^Cloud training creation could not be confirmed/
+/** A refusal that is an answer, and not the end of a backend. */
+const refused =
+  (code: number, status: number, name = 'test.refused') =>
+  () =>
+    Response.json({ code, msg: '', result: null, detail: { name } }, { status })
+
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const dialog = () => page.getByRole('dialog')
 const confirm = () => dialog().getByRole('button', { name: 'Start training' })
@@ -99,6 +106,22 @@ test('this computer trains while nothing of the cloud can be read, with the step
   await button('Start training').click()
   const request = { dataset_id: 'd1', policy_type: 'act', train_steps: 700, hardware_id: 'local', gpu_type: '' }
   await expect.poll(() => changes).toContainEqual(['POST /api/local/train-jobs', request])
+})
+
+test('who is signed out comes back from a policy of the cloud to this computer', async () => {
+  answers['GET /api/cloud/auth/me'] = { authenticated: false }
+  answers['GET /api/cloud/training-models'] = [
+    { policy_type: 'act', default_train_steps: 1000 },
+    { policy_type: 'pi05', label: 'Pi', default_train_steps: 3000 },
+  ]
+  await open()
+  await page.getByLabelText('Policy', { exact: true }).selectOptions('pi05')
+  await expect.element(page.getByText('Sign in to start cloud training')).toBeVisible()
+  await page.getByLabelText('Training hardware').selectOptions('local')
+  await expect.element(page.getByText('Sign in to start cloud training')).not.toBeInTheDocument()
+  await expect.element(page.getByLabelText('Policy', { exact: true })).toHaveValue('act')
+  await expect.element(page.getByLabelText('Steps')).toHaveValue('1000')
+  await expect.element(button('Start training')).toBeEnabled()
 })
 
 describe('a cloud training', () => {
@@ -133,6 +156,7 @@ describe('a cloud training', () => {
     await confirm().click()
     await expect.element(button('Stop')).toBeVisible()
     await expect.element(button('Stop')).toBeEnabled()
+    await expect.element(page.getByText('Cloud training started')).toBeVisible()
     await expect.element(button('Start training')).toBeDisabled()
     expect(started(backend)).toHaveLength(1)
   })
@@ -148,8 +172,48 @@ describe('a cloud training', () => {
     await page.getByLabelText('Training hardware').selectOptions('cloud:a')
     await expect.element(page.getByText('Ready to train')).toBeVisible()
     await expect.element(page.getByRole('button', { name: 'Start training' })).toBeDisabled()
-    late.give(refusal(1)())
+    late.give(refused(1202, 402)())
     await expect.element(button('Start training')).toBeEnabled()
+  })
+
+  test('that could not be confirmed is looked for before another one can be bought', async () => {
+    answers[START] = refused(6212, 400, 'training.cloud.create_unconfirmed')
+    const backend = await chooseCloud()
+    await expect.element(confirm()).toBeEnabled()
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+    onTestFinished(() => void vi.useRealTimers())
+    await confirm().click()
+    await expect.poll(() => started(backend)).toHaveLength(1)
+    await vi.advanceTimersByTimeAsync(25_000)
+    await expect.element(page.getByRole('button', { name: 'Start training' })).toBeDisabled()
+    await expect.element(page.getByText(UNCONFIRMED)).not.toBeInTheDocument()
+
+    await vi.advanceTimersByTimeAsync(6000)
+    await expect.element(page.getByText(UNCONFIRMED)).toBeVisible()
+    await expect.element(button('Start training')).toBeEnabled()
+    // It may show even later, and then nothing is left to confirm.
+    answers['GET /api/cloud/train-jobs'] = [JOB]
+    await vi.advanceTimersByTimeAsync(11_000)
+    await expect.element(button('Stop')).toBeVisible()
+    await expect.element(page.getByText(UNCONFIRMED)).not.toBeInTheDocument()
+    expect(started(backend)).toHaveLength(1)
+  })
+
+  test('that shows some time after an unconfirmed start counts as started', async () => {
+    answers[START] = refused(6212, 400, 'training.cloud.create_unconfirmed')
+    const backend = await chooseCloud()
+    await expect.element(confirm()).toBeEnabled()
+    await confirm().click()
+    await expect.poll(() => started(backend)).toHaveLength(1)
+    answers['GET /api/cloud/train-jobs'] = [JOB]
+    await expect.element(page.getByText('Cloud training started')).toBeVisible()
+    await expect.element(button('Stop')).toBeVisible()
+    await expect.element(page.getByText(UNCONFIRMED)).not.toBeInTheDocument()
+  })
+
+  test('names its steps before money is spent', async () => {
+    await chooseCloud()
+    await expect.element(dialog()).toHaveTextContent(/Steps\s*1000/)
   })
 
   test('is never agreed to at the price of another one', async () => {
@@ -341,6 +405,14 @@ describe('the models', () => {
     late.give(Promise.reject(new Error('The name is taken')))
     await expect.element(dialog()).toHaveTextContent('The name is taken')
     await expect.element(page.getByText('Model imported')).not.toBeInTheDocument()
+    // Another file brings its own name, and leaves one that was typed.
+    const choose = (name: string) =>
+      userEvent.upload(document.querySelector<HTMLElement>('input[type=file]')!, new File(['x'], name))
+    await choose('Other.zip')
+    await expect.element(page.getByLabelText('Model name')).toHaveValue('Other')
+    await page.getByLabelText('Model name').fill('Own')
+    await choose('Third.zip')
+    await expect.element(page.getByLabelText('Model name')).toHaveValue('Own')
     await dialog().getByRole('button', { name: 'Cancel' }).click()
   })
 

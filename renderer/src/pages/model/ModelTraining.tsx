@@ -17,6 +17,7 @@ import { useModelTrainingJobWorkspace } from './useModelTrainingJobWorkspace'
 import { useTrainingForm } from './useTrainingForm'
 import { useTrainingJobLists } from './useTrainingJobLists'
 import { useTrainingParts } from './useTrainingParts'
+import { useTrainingStart } from './useTrainingStart'
 
 /**
  * Trains policies on recorded datasets, on this computer or on a rented GPU. What is at work shows at once, whatever
@@ -29,8 +30,9 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'model-training-action-feedback' })
   const jobs = useModelTrainingJobWorkspace(lists)
-  const form = useTrainingForm({ parts, jobs, lists, action })
+  const form = useTrainingForm({ parts, jobs, lists })
   const gr00t = useGr00tPreparation(action)
+  const start = useTrainingStart({ form, jobs, lists, blocked: action.busy })
 
   const { target, job, evidence } = jobs
   const metrics = trainingLossMetricsFromEvidence(evidence?.detail, job, evidence?.logs)
@@ -43,7 +45,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
       <h1 className="visually-hidden">{t('model.title')}</h1>
       <TrainingFormSection
         form={form}
-        busy={form.busy}
+        start={start}
         isNext={!current?.runHref}
         onOpenCloudAuth={onOpenCloudAuth}
         onPrepareGr00t={gr00t.open}
@@ -77,7 +79,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
           canTrain={!jobs.observed && !lists.local.error && form.dataset !== null && form.trainSteps !== null}
           onStartTraining={() => {
             gr00t.close()
-            form.startGr00t()
+            start.startGr00t()
           }}
         />
       )}
@@ -87,7 +89,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
           onClose={() => jobs.setLogsOpen(false)}
         />
       )}
-      {form.confirming && <ModelTrainingStartConfirmModal form={form} />}
+      {start.confirming && <ModelTrainingStartConfirmModal form={form} start={start} />}
       {jobs.confirmation && (
         <ModelTrainingJobConfirmModal
           {...jobs.confirmation}

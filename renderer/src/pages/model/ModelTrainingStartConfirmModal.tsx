@@ -9,9 +9,15 @@ import { computeHardwareDisplayName, trainingHardwarePriceText } from './trainin
 import { trainingPolicyLabel } from './trainingPolicy'
 import { trainingBudgetNotice } from './trainingQuote'
 import type { TrainingForm } from './useTrainingForm'
+import type { TrainingStart } from './useTrainingStart'
+
+interface ModelTrainingStartConfirmModalProps {
+  form: TrainingForm
+  start: TrainingStart
+}
 
 /** The last word before money is spent. */
-export function ModelTrainingStartConfirmModal({ form }: { form: TrainingForm }) {
+export function ModelTrainingStartConfirmModal({ form, start }: ModelTrainingStartConfirmModalProps) {
   const t = useT()
   const { hardware, price } = form
   const budget = trainingBudgetNotice(price, t)
@@ -20,14 +26,15 @@ export function ModelTrainingStartConfirmModal({ form }: { form: TrainingForm })
       title={t('model.startConfirm.title')}
       confirmLabel={t('model.startConfirm.submit')}
       confirmIcon={<Cloud aria-hidden />}
-      disabled={!form.canConfirm}
-      onClose={form.cancelConfirmation}
-      onConfirm={() => form.start({ confirmed: true })}
+      disabled={!start.canConfirm}
+      onClose={start.cancelConfirmation}
+      onConfirm={() => start.start({ confirmed: true })}
     >
       <ModelFacts
         rows={[
           [t('model.startConfirm.dataset'), datasetDisplayName(form.dataset)],
           [t('model.startConfirm.policy'), trainingPolicyLabel(form.policy, form.cloudModel, t)],
+          [t('model.trainSteps'), String(form.trainSteps)],
           [t('model.startConfirm.hardware'), hardware && computeHardwareDisplayName(hardware, form.hardwareId)],
           [t('model.startConfirm.rate'), hardware && trainingHardwarePriceText(hardware, t)],
           [t('model.startConfirm.balance'), <BalanceText key="balance" price={price} />],

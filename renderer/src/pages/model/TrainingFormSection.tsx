@@ -13,10 +13,11 @@ import { TrainingPrice } from './TrainingPrice'
 import { trainingHardwareAvailable, trainingHardwareLabel } from './trainingHardware'
 import { cloudTrainingModelPolicy, trainingPolicyDescription, trainingPolicyLabel } from './trainingPolicy'
 import type { TrainingForm } from './useTrainingForm'
+import type { TrainingStart } from './useTrainingStart'
 
 interface TrainingFormSectionProps {
   form: TrainingForm
-  busy: boolean
+  start: TrainingStart
   /** To train is what comes next, and not to run what was trained. */
   isNext: boolean
   onOpenCloudAuth: () => void
@@ -24,7 +25,7 @@ interface TrainingFormSectionProps {
 }
 
 export function TrainingFormSection(props: TrainingFormSectionProps) {
-  const { form, busy, isNext, onOpenCloudAuth, onPrepareGr00t } = props
+  const { form, start, isNext, onOpenCloudAuth, onPrepareGr00t } = props
   const t = useT()
   const [info, setInfo] = useState<'dataset' | 'policy' | null>(null)
   const { locked, parts } = form
@@ -33,7 +34,7 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
   }
   const hardwareText = form.hardwareLoading
     ? 'common.loading'
-    : form.offersLocal
+    : form.trainsHere
       ? 'model.hardware.choose'
       : 'model.hardware.selectRequired'
   return (
@@ -96,7 +97,7 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
                 id={id}
                 value={form.dataset ? form.datasetId : ''}
                 disabled={locked}
-                onChange={(event) => form.setDatasetId(event.currentTarget.value)}
+                onChange={(event) => form.changeDataset(event.currentTarget.value)}
               >
                 <option value="">{t('model.dataset')}</option>
                 {parts.datasets.value.map((dataset, index) => (
@@ -144,14 +145,6 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
               </Button>
             </div>
           )}
-          <NumberField
-            label={t('model.trainSteps')}
-            hint={t('model.trainSteps.hint')}
-            draft={form.stepsDraft}
-            valid={form.trainSteps !== null}
-            disabled={locked}
-            onChange={form.changeSteps}
-          />
           {form.mode === 'cloud' && form.advanced && (
             <details>
               <summary>{t('model.advancedParams')}</summary>
@@ -162,11 +155,19 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
                 draft={form.batchDraft}
                 valid={form.batchSizeValid}
                 disabled={locked}
-                onChange={form.setBatchDraft}
+                onChange={form.changeBatchSize}
               />
             </details>
           )}
           <div className="training-form__start">
+            <NumberField
+              label={t('model.trainSteps')}
+              hint={t('model.trainSteps.hint')}
+              draft={form.stepsDraft}
+              valid={form.trainSteps !== null}
+              disabled={locked}
+              onChange={form.changeSteps}
+            />
             {form.isDamaged ? (
               <Button variant="danger" onClick={openDataset}>
                 {t('data.action.corrupted')}
@@ -175,10 +176,10 @@ export function TrainingFormSection(props: TrainingFormSectionProps) {
               <Button
                 variant={isNext ? 'primary' : 'secondary'}
                 icon={<Play aria-hidden />}
-                busy={busy}
-                disabled={!form.canStart}
+                busy={start.busy}
+                disabled={!start.canStart}
                 title={form.obstacle || undefined}
-                onClick={() => form.start()}
+                onClick={() => start.start()}
               >
                 {t('model.start')}
               </Button>

@@ -35,35 +35,29 @@ export function filterCloudModelsForRobotType(
 
 /** Never empty. */
 function trainingPolicyOptionsForMode(
-  mode: TrainingMode,
+  mode: TrainingMode | null,
   models: readonly JsonObject[],
   debug: boolean,
 ): readonly string[] {
-  if (mode !== 'cloud') return localTrainingPolicyOptions
-  const listed = [...new Set(models.map(cloudTrainingModelPolicy).filter(Boolean))]
+  if (mode === 'local') return localTrainingPolicyOptions
+  const here = mode === null ? localTrainingPolicyOptions : []
+  const listed = [...new Set([...here, ...models.map(cloudTrainingModelPolicy).filter(Boolean)])]
   const options = debug ? listed : PRODUCT_POLICIES.filter((policy) => listed.includes(policy))
   return options.length > 0 ? options : localTrainingPolicyOptions
 }
 
-/** The wanted policy as far as it can be had, with what the catalog says of it. */
+/** The wanted policy as far as it can be had there, or anywhere, with what the catalog says of it. */
 export function composeTrainingPolicy(
   wanted: string,
-  mode: TrainingMode,
+  mode: TrainingMode | null,
   models: readonly JsonObject[],
   debug: boolean,
 ) {
   const options = trainingPolicyOptionsForMode(mode, models, debug)
   const policy = options.includes(wanted) ? wanted : options[0]!
   const cloudModel =
-    (mode === 'cloud' && models.find((model) => cloudTrainingModelPolicy(model) === policy)) || undefined
+    (mode !== 'local' && models.find((model) => cloudTrainingModelPolicy(model) === policy)) || undefined
   return { policy, cloudModel, options, defaultTrainSteps: cloudTrainingModelDefaultSteps(cloudModel) }
-}
-
-/** Changes when the catalog's policies or their usual steps do. */
-export function trainingPolicyCatalogKey(models: readonly JsonObject[]): string {
-  return models
-    .map((model) => `${cloudTrainingModelPolicy(model)}:${cloudTrainingModelDefaultSteps(model) ?? ''}`)
-    .join(',')
 }
 
 export function trainingPolicyLabel(policy: string, model: JsonObject | undefined, t: Translator): string {

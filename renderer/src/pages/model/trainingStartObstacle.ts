@@ -18,7 +18,8 @@ interface TrainingStartSituation {
   trainSteps: number | null
   batchSizeValid: boolean
   hardware: JsonObject | null
-  offersLocal: boolean
+  /** This computer can train the policy. */
+  trainsHere: boolean
   sessionReady: boolean
   authenticated: boolean
   lacksCredits: boolean
@@ -36,8 +37,8 @@ export function trainingStartObstacle(situation: TrainingStartSituation, t: Tran
   if (datasetCanRepair(situation.dataset)) return t('data.action.corrupted')
   if (situation.trainSteps === null || !situation.batchSizeValid) return t('model.trainStepsPositive')
   // Where this computer can train as well, nobody has to pay.
-  const choose = situation.offersLocal ? 'model.hardware.choose' : 'model.hardware.selectRequired'
-  if (!hardware && situation.offersLocal) return t(choose)
+  const choose = situation.trainsHere ? 'model.hardware.choose' : 'model.hardware.selectRequired'
+  if (!hardware && situation.trainsHere) return t(choose)
   if (!hardware || !trainingHardwareAvailable(hardware)) return t(isCloud ? choose : 'model.hardware.unavailable')
   if (!isCloud) return ''
   if (!trainingHardwareGpuType(hardware)) return t(choose)

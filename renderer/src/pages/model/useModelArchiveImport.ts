@@ -39,6 +39,8 @@ function tellOfLostImport() {
   pushToast(t('model.archive.importLost', { name }), 'warning', { key: TOAST_KEY, persistent: true })
 }
 
+const nameOf = (archive: File) => archive.name.replace(/\.zip$/i, '')
+
 const warn = (message: string) => void pushToast(message, 'warning')
 
 /** Uploads a model's archive, apart from all other work on the models. */
@@ -59,8 +61,9 @@ export function useModelArchiveImport(models: readonly JsonObject[], refreshMode
       return
     }
     change({ file: chosen })
-    if (name.trim()) return
-    const proposed = chosen.name.replace(/\.zip$/i, '')
+    const isTyped = name.trim() !== '' && name !== (file && nameOf(file))
+    if (isTyped) return
+    const proposed = nameOf(chosen)
     change({ name: proposed })
     if (isDuplicateModelName(models, proposed)) warn(t('common.nameDuplicate'))
   }

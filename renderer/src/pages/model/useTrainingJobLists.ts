@@ -29,6 +29,12 @@ export function useTrainingJobLists() {
   }
 }
 
+/** How the list is at this moment, for who may have left the screen meanwhile. */
+export const readTrainingJobs = {
+  local: async () => readLocalJobs(await api.getLocalTrainJobs()),
+  cloud: async () => readCloudJobs(await api.getCloudTrainJobs()),
+}
+
 const readLocalJobs = (localJobs: unknown) => modelListItems({ localJobs }, 'localJobs')
 const readCloudJobs = (cloudJobs: unknown) => modelListItems({ cloudJobs }, 'cloudJobs')
 

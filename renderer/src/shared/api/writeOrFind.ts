@@ -1,4 +1,4 @@
-import { isRecord, type JsonObject } from './apiError'
+import { ApiError, isRecord, type JsonObject } from './apiError'
 import { delay } from './delay'
 
 /**
@@ -37,22 +37,32 @@ const holds = (record: JsonObject, changes: JsonObject): boolean =>
     return isRecord(value) && isRecord(saved) ? holds(saved, value) : (saved ?? '') === (value ?? '')
   })
 
+/**
+ * Whether a write that failed may have been done all the same. An answer that cannot be read, or one of a gateway on the
+ * way, refuses nothing, and "exists already" may be the answer to the write itself, sent a second time.
+ */
+export function leavesDoubt(error: unknown): boolean {
+  if (!(error instanceof ApiError) || error.status === null) return true
+  const isRefusal = error.status >= 400 && error.status < 500 && ![408, 409].includes(error.status)
+  return !isRefusal || error.errorName.endsWith('_unconfirmed')
+}
+
 const LOOK_INTERVAL_MS = 2000
 
-/** Looks again and again for what may show only some time after it was done; undefined when it has not in time. */
-export function findInTime<Found>(look: () => Promise<Found | undefined>, limitMs: number): Promise<Found | undefined> {
+/** Looks again and again for what may show only some time after it was done; undefined when it has not by the end. */
+export function findUntil<Found>(
+  end: Promise<unknown>,
+  look: () => Promise<Found | undefined>,
+): Promise<Found | undefined> {
   let isOver = false
-  async function search() {
-    let found: Found | undefined
-    for (;;) {
-      found = await look().catch(() => undefined)
-      if (found !== undefined || isOver) return found
-      await delay(LOOK_INTERVAL_MS)
-    }
-  }
-  const end = delay(limitMs).then(() => {
+  const over = end.then(() => {
     isOver = true
     return undefined
   })
-  return Promise.race([search(), end])
+  async function search(): Promise<Found | undefined> {
+    await delay(LOOK_INTERVAL_MS)
+    if (isOver) return undefined
+    return (await look().catch(() => undefined)) ?? search()
+  }
+  return Promise.race([over, search()])
 }

@@ -8,6 +8,7 @@ import { ToastPortal } from '../../../shared/kit/ToastPortal'
 import { useActionToastFeedback } from '../../../shared/kit/toast'
 import { connectBackend, later, nobodyThere, refusal } from '../../backend.fixture'
 import { readSettingsAccount, type SettingsData } from '../data/settingsData'
+import { openChargeOf } from './openCharge'
 import { SettingsBillingWorkspace } from './SettingsBillingWorkspace'
 
 const PACKAGE = {
@@ -281,28 +282,39 @@ test('a code is redeemed under one key until it is accepted or changed', async (
 
 describe('a saved card', () => {
   const paid = { order_no: 'A', product_key: 'p1', billing_status: 'paid' }
-  // Billing's clock and this computer's may differ by any time.
-  const earlier = { ...paid, order_no: 'B', created_at: new Date().toISOString() }
+  const earlier = { ...paid, order_no: 'B' }
   const charged = () => said('Credit top-up completed')
   const keysOf = (orders: unknown[]) => orders.map((order) => (order as { idempotency_key: string }).idempotency_key)
+  /** A charge whose answer was lost with the page that waited for it. */
+  const leaveCharge = () => openChargeOf('', 'p1').keep({ idempotencyKey: 'lost', ordersBefore: ['B'] })
 
-  const secondPressIsOver = () => new Promise((resolve) => setTimeout(resolve, 1000))
+  // Stands still, so that no busy machine makes two presses of a double one.
+  let clock = 1e9
+  function secondPressIsOver() {
+    clock += 1000
+  }
 
-  beforeEach(async () => {
-    await secondPressIsOver()
+  beforeEach(() => {
+    secondPressIsOver()
     account.billing_provider = 'local'
     account.credits_remaining = 500
     answers['GET /api/account'] = () => account
   })
 
+  async function openAtRest() {
+    const screen = await open()
+    vi.spyOn(performance, 'now').mockImplementation(() => clock)
+    return screen
+  }
+
   test('is charged once by two presses, however fast the answer is', async () => {
     answers[TOP_UP] = {}
-    const { sent } = await open()
+    const { sent } = await openAtRest()
     await buy.click()
     await charged()
     await buy.click()
     expect(sent(TOP_UP)).toHaveLength(1)
-    await secondPressIsOver()
+    secondPressIsOver()
     await buy.click()
     await expect.poll(() => sent(TOP_UP)).toHaveLength(2)
     expect(new Set(keysOf(sent(TOP_UP))).size).toBe(2)
@@ -314,42 +326,27 @@ describe('a saved card', () => {
       answers[`GET ${ORDERS}`] = [{ ...paid, created_at: '2020-01-01T00:00:00Z' }, earlier]
       nobodyThere()
     }
-    const { sent } = await open()
+    const { sent } = await openAtRest()
     await buy.click()
     await charged()
     answers[TOP_UP] = {}
-    await secondPressIsOver()
+    secondPressIsOver()
     await buy.click()
     await expect.poll(() => sent(TOP_UP)).toHaveLength(2)
     expect(new Set(keysOf(sent(TOP_UP))).size).toBe(2)
   })
 
   test('is not charged again when its order is found later', async () => {
-    answers[TOP_UP] = () => {
-      answers[`GET ${ORDERS}`] = refusal(1201)
-      nobodyThere()
-    }
-    const first = await open()
-    await buy.click()
-    await expect.poll(() => first.sent(TOP_UP)).toHaveLength(1)
-    await first.leave()
-
-    answers[`GET ${ORDERS}`] = [paid]
-    const { sent } = await open()
-    await secondPressIsOver()
+    leaveCharge()
+    answers[`GET ${ORDERS}`] = [paid, earlier]
+    const { sent } = await openAtRest()
     await buy.click()
     await said('Your last purchase of “Starter” went through after all. Nothing was charged just now.')
     expect(sent(TOP_UP)).toEqual([])
   })
 
   test('is charged again only after a question when no order of it exists, and under its key', async () => {
-    answers[TOP_UP] = nobodyThere
-    answers[`GET ${ORDERS}`] = [earlier]
-    const first = await open()
-    await buy.click()
-    await expect.poll(() => first.sent(TOP_UP)).toHaveLength(1)
-    await first.leave()
-
+    leaveCharge()
     answers[TOP_UP] = {}
     // The credits have risen, and for other reasons.
     account.credits_remaining = 900
@@ -358,25 +355,34 @@ describe('a saved card', () => {
       { ...paid, order_no: 'D', type: 'refund', billing_status: 'fulfilled' },
       earlier,
     ]
-    const { sent } = await open()
-    await secondPressIsOver()
+    const { sent } = await openAtRest()
     await buy.click()
     await said('Pay again?')
     expect(sent(TOP_UP)).toEqual([])
     await button('Pay again').click()
     await charged()
-    expect(sent(TOP_UP)).toEqual(first.sent(TOP_UP))
+    expect(keysOf(sent(TOP_UP))).toEqual(['lost'])
   })
-})
 
-test('a saved card that was declined is not said to be charged', async () => {
-  account.billing_provider = 'local'
-  answers[TOP_UP] = { order_no: 'A', product_key: 'p1', billing_status: 'payment_failed' }
-  await open()
-  await new Promise((resolve) => setTimeout(resolve, 1000))
-  await buy.click()
-  await said('Payment did not complete. You can retry or cancel this order.')
-  await gone('Credit top-up completed')
+  test('is known to be charged also by who has left meanwhile', async () => {
+    const late = later()
+    answers[TOP_UP] = () => late.answer
+    const { sent, leave } = await openAtRest()
+    await buy.click()
+    await expect.poll(() => sent(TOP_UP)).toHaveLength(1)
+    await leave()
+    await render(<ToastPortal />)
+    late.give({})
+    await charged()
+  })
+
+  test('that was declined is not said to be charged', async () => {
+    answers[TOP_UP] = { order_no: 'A', product_key: 'p1', billing_status: 'payment_failed' }
+    await openAtRest()
+    await buy.click()
+    await said('Payment did not complete. You can retry or cancel this order.')
+    await gone('Credit top-up completed')
+  })
 })
 
 test('an order that was paid in the browser shows as paid when the operator comes back', async () => {

@@ -1,9 +1,11 @@
 import { useState } from 'react'
 import { ApiError, api } from '../../../shared/api'
 import { delay } from '../../../shared/api/delay'
-import { findInTime, writeOrFind } from '../../../shared/api/writeOrFind'
+import { findUntil, leavesDoubt, writeOrFind } from '../../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
+import { useShown } from '../../../shared/hooks/useShown'
 import { useT } from '../../../shared/i18n'
+import { pushToast } from '../../../shared/kit/toast'
 import { projectBillingCheckoutUiStatus } from './billingCheckoutPoll'
 import { newBillingIdempotencyKey } from './billingKeys'
 import { billingOrderListIdentity } from './billingOrder'
@@ -34,6 +36,7 @@ interface Dependencies {
 /** Charges the saved card at once, and never again without a question when the answer was lost. */
 export function useSavedCardPurchase({ action, accountId, reload }: Dependencies) {
   const t = useT()
+  const shown = useShown()
   const [doubtful, setDoubtful] = useState<{ target: BillingCheckoutTarget; cardId: string } | null>(null)
 
   async function charge({ productKey }: BillingCheckoutTarget, cardId: string) {
@@ -48,7 +51,7 @@ export function useSavedCardPurchase({ action, accountId, reload }: Dependencies
     })
     lastChargeEnded = performance.now()
     const open = memory.read()
-    if (!result.ok && open && isRefused(result.error)) {
+    if (!result.ok && open && isRefusal(result.error)) {
       // No refusal says anything of the charge before it. Only the key has had its day: it would be refused again.
       if (doubt || leavesDoubt(result.error)) memory.keep({ ...open, idempotencyKey: newKey() })
       else memory.settle()
@@ -59,7 +62,10 @@ export function useSavedCardPurchase({ action, accountId, reload }: Dependencies
   function tellOutcome(order: unknown, done: string) {
     const status = projectBillingCheckoutUiStatus(order)
     if (status === 'failed' || status === 'payment_failed') throw new Error(t(checkoutStatusKeys[status]))
-    action.setMessage(status === 'reviewing' ? t(checkoutStatusKeys.reviewing) : done)
+    const message = status === 'reviewing' ? t(checkoutStatusKeys.reviewing) : done
+    // Whoever has left would otherwise come back and pay again.
+    if (shown.current) action.setMessage(message)
+    else pushToast(message)
   }
 
   async function buy(target: BillingCheckoutTarget, cardId: string) {
@@ -115,7 +121,7 @@ async function send(
   return writeOrFind(
     () => api.topupCredits(order),
     async (error) =>
-      leavesDoubt(error) ? findInTime(() => findPaidOrder(open, packageId), ORDER_LIMIT_MS) : undefined,
+      leavesDoubt(error) ? findUntil(delay(ORDER_LIMIT_MS), () => findPaidOrder(open, packageId)) : undefined,
   )
 }
 
@@ -132,9 +138,4 @@ const findPaidOrder = async (charge: OpenCharge, packageId: string) =>
     ['fulfilled', 'paid', 'reviewing'].includes(projectBillingCheckoutUiStatus(order)),
   )
 
-/** An answer that cannot be read, or one of a gateway on the way, refuses nothing. */
-const isRefused = (error: unknown): error is ApiError & { status: number } =>
-  error instanceof ApiError && error.status !== null && error.status >= 400 && error.status < 500
-
-/** "Exists already" may be the answer to the charge itself, sent a second time. */
-const leavesDoubt = (error: unknown) => !isRefused(error) || [408, 409].includes(error.status)
+const isRefusal = (error: unknown) => error instanceof ApiError && Math.floor((error.status ?? 0) / 100) === 4
