@@ -213,6 +213,37 @@ test('a download that breaks off fails and saves nothing', async () => {
   expect(link.click).not.toHaveBeenCalled()
 })
 
+test('a file of any size is saved whole without ever being held whole', async () => {
+  stubPage()
+  const link = stubSaving()
+  let handedOver = 0
+  let mostAtOnce = 0
+  class WatchedBlob extends Blob {
+    constructor(parts: BlobPart[] = [], options?: BlobPropertyBag) {
+      super(parts, options)
+      const bytes = parts.reduce((sum, part) => sum + (part instanceof Uint8Array ? part.length : 0), 0)
+      mostAtOnce = Math.max(mostAtOnce, bytes)
+      handedOver += bytes
+    }
+  }
+  vi.stubGlobal('Blob', WatchedBlob)
+  const MB = 1024 * 1024
+  let sent = 0
+  const body = new ReadableStream({
+    pull(stream) {
+      if (sent === 80) stream.close()
+      else stream.enqueue(new Uint8Array(MB).fill(sent++))
+    },
+  })
+  vi.stubGlobal('fetch', async () => new Response(body))
+  const saved = vi.spyOn(URL, 'createObjectURL')
+  expect(await downloadUrl('/model.zip')).toEqual({ filename: 'model.zip', size: 80 * MB })
+  expect({ handedOver, isHeldWhole: mostAtOnce > 64 * MB }).toEqual({ handedOver: 80 * MB, isHeldWhole: false })
+  expect(link.click).toHaveBeenCalledOnce()
+  const content = new Uint8Array(await (saved.mock.calls[0]![0] as Blob).arrayBuffer())
+  expect(Array.from({ length: 80 }, (_, part) => content[(part + 1) * MB - 1])).toEqual([...Array(80).keys()])
+})
+
 test.each([
   ['https://evil.example/a.zip', 'Download URL must stay on backend origin.'],
   ['//evil.example/a.zip', 'Download URL must stay on backend origin.'],

@@ -10,6 +10,7 @@ import { createTimeLimit } from './timeLimit'
 const STALL_MS = 60_000
 /** For files of any size. */
 const FIRST_BYTE_MS = 10 * 60_000
+const PART_BYTES = 32 * 1024 * 1024
 
 export interface SavedFile {
   filename: string
@@ -105,14 +106,28 @@ export async function downloadUrl(address: string, firstByteMs = FIRST_BYTE_MS):
   return saveFile(filename || 'download', content)
 }
 
+/**
+ * The browser keeps what is in a `Blob` for the page, on the disk where it is much: a page that held an archive of many
+ * gigabytes itself would be ended.
+ */
 async function readWhole(response: Response, onMove: () => void): Promise<Blob> {
   const reader = response.body?.getReader()
-  const chunks: Uint8Array<ArrayBuffer>[] = []
+  const parts: Blob[] = []
+  let chunks: Uint8Array<ArrayBuffer>[] = []
+  let held = 0
   for (;;) {
     onMove()
     const { value } = (await reader?.read()) ?? {}
-    if (!value) return new Blob(chunks, { type: response.headers.get('Content-Type') ?? '' })
-    chunks.push(value)
+    if (value) {
+      chunks.push(value)
+      held += value.length
+    }
+    if (!value || held >= PART_BYTES) {
+      parts.push(new Blob(chunks))
+      chunks = []
+      held = 0
+    }
+    if (!value) return new Blob(parts, { type: response.headers.get('Content-Type') ?? '' })
   }
 }
 
