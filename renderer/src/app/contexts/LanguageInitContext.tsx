@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
-import { ApiError, api, describeApiError, describeApiErrorNotice } from '../../shared/api'
+import { ApiError, api, describeApiError, describeApiErrorNotice, isUnanswered } from '../../shared/api'
 import { getLanguage, isSupportedLanguage, type Language, setLanguage, translateForLanguage } from '../../shared/i18n'
 import { pushNoticeToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent } from '../../shared/records/record'
@@ -114,7 +114,7 @@ function useLanguageChoice() {
 /** Asks once more when there was no reply: a connection may fail while the page loads, and the dialog may have to wait. */
 function readPreferences(): Promise<unknown> {
   return api.getPreferences().catch((error) => {
-    if (error instanceof ApiError && error.status === null) return api.getPreferences()
+    if (isUnanswered(error)) return api.getPreferences()
     throw error
   })
 }

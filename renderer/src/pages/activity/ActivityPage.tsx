@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { ApiError, api } from '../../shared/api'
+import { api, isUnanswered } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { armsAreBusyElsewhere } from '../../shared/arms/armsQuestion'
 import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDialog'
@@ -91,7 +91,7 @@ export function ActivityPage() {
       writeOrSee(
         () => api.importActionArchive(archive),
         // An archive that was refused is not there, whatever else is new.
-        async (error) => error instanceof ApiError && error.status === null && hasNewAction(),
+        async (error) => isUnanswered(error) && hasNewAction(),
       )
     if (await transferring.run(work, t('activity.actions.imported'))) await reload()
     setTransfer('')

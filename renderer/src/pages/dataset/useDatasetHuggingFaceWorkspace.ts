@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { ApiError, api, type JsonObject } from '../../shared/api'
+import { ApiError, api, isUnanswered, type JsonObject } from '../../shared/api'
 import { datasetRecordId } from '../../shared/dataset'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useFollowed } from '../../shared/hooks/useFollowed'
@@ -282,7 +282,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
       if (isShown()) setImportId(hfJobId(job))
       keepHubTransfer('import', { ...request, ...job })
     } catch (error) {
-      if (!(error instanceof ApiError) || error.status !== null) throw error
+      if (!isUnanswered(error)) throw error
       // The backend lists no imports, so that one without an answer cannot be found before its dataset is there.
       setDoubtfulImport(request.dataset_name ?? '')
       throw new Error(t('data.hf.importInDoubt'))
@@ -340,7 +340,7 @@ const isRepositoryThere = (error: unknown) => error instanceof ApiError && REPOS
 /** The upload of this dataset that has begun although the request for it failed, if the backend can name it. */
 async function uploadBegun(error: unknown, datasetId: string, earlier: string[]): Promise<JsonObject | null> {
   if (!(error instanceof ApiError)) return null
-  if (error.status === null || isRepositoryThere(error)) {
+  if (isUnanswered(error) || isRepositoryThere(error)) {
     // Only the answer may have been lost, and a small dataset can be there by now: also for the request that the browser
     // has sent a second time.
     const datasets = await readDatasets().catch(() => [])

@@ -58,6 +58,9 @@ export class ApiError extends Error {
   }
 }
 
+/** Without a reply nobody knows whether the backend has done what it was asked. */
+export const isUnanswered = (error: unknown) => error instanceof ApiError && error.status === null
+
 /** Tells a cancel apart from a failure. */
 export function isAbortError(error: unknown): boolean {
   return error instanceof DOMException && error.name === 'AbortError'

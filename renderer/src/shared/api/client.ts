@@ -1,10 +1,10 @@
 import { ApiError, isAbortError, isRecord, type JsonObject, stringValue } from './apiError'
 import { getBackendBaseUrl, joinBackendUrl } from './backendAddress'
-import { delay } from './delay'
 import { unwrapEnvelope } from './envelope'
 import { createListeners } from './listeners'
 import { reachBackend } from './reachBackend'
 import { createTimeLimit } from './timeLimit'
+import { makeWay, yieldingRead } from './yieldingRead'
 
 export interface RequestOptions {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
@@ -32,9 +32,6 @@ const INDEX_REBUILD_PATH = '/api/storage/resource-index/rebuild'
 
 /** Reads under way, by base address and path: a second reader of the same path joins the first. */
 const readsInFlight = new Map<string, Promise<unknown>>()
-
-/** Aborted when a stop needs the connections of the reads under way: the browser has six, and answers may hang. */
-let readsUnderWay = new AbortController()
 
 /** The one automatic rebuild of a page load; it stays here when it has settled. */
 let indexRebuild: Promise<void> | null = null
@@ -96,11 +93,6 @@ function mayBeDone(error: unknown) {
   return error.status >= 500 || error.status === 404 || error.status === 409
 }
 
-function makeWay() {
-  readsUnderWay.abort()
-  readsUnderWay = new AbortController()
-}
-
 function sharedRead(path: string, options: RequestOptions) {
   const key = `${getBackendBaseUrl()}\n${path}`
   const underWay = readsInFlight.get(key)
@@ -114,7 +106,8 @@ function sharedRead(path: string, options: RequestOptions) {
 
 /** A read that finds the resource index missing waits for its one automatic rebuild and is then repeated once. */
 async function healingRead(path: string, options: RequestOptions) {
-  const send = () => yieldingRead(path, options)
+  const send = () =>
+    yieldingRead(options.limitMs ?? READ_LIMIT_MS, (part) => performJsonRequest(path, { ...options, ...part }))
   // Looked at before the read leaves: a refusal that comes late, from before the rebuild's end, is no new loss.
   if (indexRebuildSettled) return reportingMissingIndex(path, send)
   try {
@@ -133,50 +126,6 @@ async function healingRead(path: string, options: RequestOptions) {
     }
   }
   return reportingMissingIndex(path, send)
-}
-
-/** The browser sends a question ahead of a stop, and so needs a free connection twice. */
-const MAKE_WAY_MS = 500
-
-/** A read without an answer by then may hang. */
-const SLOW_MS = 1500
-/** Two more connections go to the pictures of the cameras, and the last one tells how the arms are. */
-const SLOW_READS_AT_ONCE = 3
-/** What looks at moving arms has less time, and what scans devices has more: neither is ever sent again for others. */
-const CAN_GIVE_WAY_MS = { least: 10_000, most: READ_LIMIT_MS }
-/** Each with its way to give its connection up, the slowest first. */
-const slowReads = new Set<AbortController>()
-const TURN_MS = 20
-
-/**
- * Gives its connection up to a stop, or to other reads when too many hang, and is then sent again. That gives it no new
- * time.
- */
-async function yieldingRead(path: string, options: RequestOptions) {
-  const { limitMs = READ_LIMIT_MS } = options
-  const end = performance.now() + limitMs
-  const canGiveWay = limitMs >= CAN_GIVE_WAY_MS.least && limitMs <= CAN_GIVE_WAY_MS.most
-  for (;;) {
-    const place = new AbortController()
-    const signal = AbortSignal.any([readsUnderWay.signal, place.signal])
-    const slow = canGiveWay ? setTimeout(() => becomeSlow(place), SLOW_MS) : undefined
-    try {
-      return await performJsonRequest(path, { ...options, signal, limitMs: end - performance.now() })
-    } catch (error) {
-      if (!signal.aborted) throw error
-    } finally {
-      clearTimeout(slow)
-      slowReads.delete(place)
-    }
-    if (!place.signal.aborted) await delay(MAKE_WAY_MS)
-    while (place.signal.aborted && slowReads.size >= SLOW_READS_AT_ONCE && performance.now() < end) await delay(TURN_MS)
-  }
-}
-
-function becomeSlow(place: AbortController) {
-  slowReads.add(place)
-  const [slowest] = slowReads
-  if (slowReads.size > SLOW_READS_AT_ONCE) slowest!.abort()
 }
 
 async function rebuildIndex() {

@@ -1,0 +1,56 @@
+import { delay } from './delay'
+
+/** The browser sends a question ahead of a stop, and so needs a free connection twice. */
+const MAKE_WAY_MS = 500
+
+/** A read without an answer by then may hang. */
+const SLOW_MS = 1500
+/** Two more connections go to the pictures of the cameras, and the last one tells how the arms are. */
+const SLOW_READS_AT_ONCE = 3
+/** What looks at moving arms has less time, and what scans devices has more: neither is ever sent again for others. */
+const CAN_GIVE_WAY_MS = { least: 10_000, most: 30_000 }
+const TURN_MS = 20
+
+/** Aborted when a stop needs the connections of the reads under way: the browser has six, and answers may hang. */
+let readsUnderWay = new AbortController()
+/** Each with its way to give its connection up, the slowest first. */
+const slowReads = new Set<AbortController>()
+
+/** For a stop: every read gives its connection up, and is sent again soon. */
+export function makeWay() {
+  readsUnderWay.abort()
+  readsUnderWay = new AbortController()
+}
+
+/**
+ * Gives its connection up to a stop, or to other reads when too many hang, and is then sent again. That gives it no new
+ * time.
+ */
+export async function yieldingRead<Answer>(
+  limitMs: number,
+  send: (attempt: { signal: AbortSignal; limitMs: number }) => Promise<Answer>,
+): Promise<Answer> {
+  const end = performance.now() + limitMs
+  const canGiveWay = limitMs >= CAN_GIVE_WAY_MS.least && limitMs <= CAN_GIVE_WAY_MS.most
+  for (;;) {
+    const place = new AbortController()
+    const signal = AbortSignal.any([readsUnderWay.signal, place.signal])
+    const slow = canGiveWay ? setTimeout(() => becomeSlow(place), SLOW_MS) : undefined
+    try {
+      return await send({ signal, limitMs: end - performance.now() })
+    } catch (error) {
+      if (!signal.aborted) throw error
+    } finally {
+      clearTimeout(slow)
+      slowReads.delete(place)
+    }
+    if (!place.signal.aborted) await delay(MAKE_WAY_MS)
+    while (place.signal.aborted && slowReads.size >= SLOW_READS_AT_ONCE && performance.now() < end) await delay(TURN_MS)
+  }
+}
+
+function becomeSlow(place: AbortController) {
+  slowReads.add(place)
+  const [slowest] = slowReads
+  if (slowReads.size > SLOW_READS_AT_ONCE) slowest!.abort()
+}
