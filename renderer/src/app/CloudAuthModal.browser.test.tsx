@@ -96,6 +96,16 @@ test('a page that does not open leaves code and address, and an approval elsewhe
   await expect.element(button('ann@b.example')).toBeVisible()
 })
 
+test('a backend that answers without a word on how it goes is asked again', async () => {
+  backend.answers[STATUS] = () => new Response(null, { status: 204 })
+  await startSignIn()
+  const polls = () => backend.requests.filter((request) => request === STATUS).length
+  await expect.poll(polls, { timeout: 5000 }).toBeGreaterThan(1)
+  backend.answers[SESSION] = { authenticated: true, user: { email: 'ann@b.example' } }
+  backend.answers[STATUS] = APPROVED
+  await text('Signed in to your Vantorel account').toBeVisible()
+})
+
 test('a backend that is away is told, and asked again', async () => {
   backend.answers[STATUS] = nobodyThere
   await startSignIn()

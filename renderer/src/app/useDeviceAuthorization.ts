@@ -36,15 +36,18 @@ export function useDeviceAuthorization({ onClose, onAuthenticated }: Completion)
   useEffect(() => {
     if (flow?.status !== 'pending') return
     let current = true
-    async function poll({ flow_id }: CloudDeviceAuthorization) {
-      const answer = await api.getCloudDeviceAuthorizationStatus(flow_id).catch((failure: unknown) => {
-        if (!current) return null
-        setPollError(describeApiError(failure))
-        setFlow((last) => last && { ...last, status: isForgotten(failure) ? 'failed' : last.status })
-        return null
-      })
-      if (!current || !answer) return
-      setPollError('')
+    async function poll(asked: CloudDeviceAuthorization) {
+      let told: CloudDeviceAuthorization | undefined
+      let failure: unknown
+      try {
+        told = await api.getCloudDeviceAuthorizationStatus(asked.flow_id)
+      } catch (error) {
+        failure = error
+      }
+      if (!current) return
+      setPollError(failure ? describeApiError(failure) : '')
+      // Who tells nothing is asked again.
+      const answer = told?.status ? told : { ...asked, status: isForgotten(failure) ? 'failed' : asked.status }
       setFlow(answer)
       if (answer.status === 'succeeded') complete({ onClose, onAuthenticated })
       else if (isOver(answer)) setError(describeTaskError(answer.error, t('settings.cloud.device.error.failed')))
