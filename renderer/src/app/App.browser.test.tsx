@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { connectBackend, later, refusal } from '../pages/backend.fixture'
+import { api } from '../shared/api'
 import {
   ACTIVE_TASK_RELEASE_REQUIRED,
   type ActiveTaskStopResult,
@@ -345,6 +346,24 @@ test('while the index is rebuilt, the arm can be stopped and nothing else presse
   backend.answers['GET /api/actions'] = []
   rebuilt.give({})
   await expect.element(mask).not.toBeInTheDocument()
+})
+
+test('what is typed outlives the session that is found expired, and the screen is read again', async () => {
+  connect(READY)
+  backend.answers['GET /api/cloud/auth/me'] = { authenticated: true, user: { id: 'u1', email: 'ann@b.example' } }
+  backend.answers['GET /api/projects'] = []
+  backend.answers['GET /api/account'] = refusal(3101, 'cloud.auth.required')
+  await open('#/project')
+  await expect.element(button('ann@b.example')).toBeVisible()
+  await button('New project').first().click()
+  const name = page.getByRole('dialog').getByRole('textbox').first()
+  await name.fill('Red blocks')
+  const reads = () => backend.requests.filter((request) => request === 'GET /api/projects').length
+  const before = reads()
+  await expect(api.getAccount()).rejects.toThrow()
+  await expect.element(page.getByText('Sign in to the cloud account first.')).toBeVisible()
+  await expect.poll(reads).toBeGreaterThan(before)
+  await expect.element(name).toHaveValue('Red blocks')
 })
 
 test('the steps are those of the active project, and a step that it lacks leads to its overview', async () => {

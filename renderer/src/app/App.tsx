@@ -1,5 +1,5 @@
 import { type MouseEvent, useEffect, useRef, useState } from 'react'
-import { giveUpIndexRebuild, subscribeResourceIndexBootstrap } from '../shared/api'
+import { giveUpIndexRebuild, readScreenAgain, subscribeResourceIndexBootstrap } from '../shared/api'
 import { interceptActiveTaskAnchor, useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
 import { shouldShowBackendStartupMask } from '../shared/desktop/desktop'
 import { useKeyboardPlace } from '../shared/hooks/useKeyboardPlace'
@@ -53,12 +53,12 @@ function AppShell() {
   const { status, usable, readyRevision } = useBackendStartup()
   const { settled: languageSettled } = useLanguageInit()
   const { setAuthOpen } = useCloudAccount()
-  const accountRevision = useShownAccountRevision()
   const arms = useArmsScreen(route)
   const indexing = useResourceIndexBootstrap()
   const shuttingDown = useShutdownStarted()
   const main = useRef<HTMLElement>(null)
 
+  useReadingForAccount()
   useKeyboardPlace()
   useStartupNotices(languageSettled)
   useUnsavedFiles()
@@ -85,8 +85,8 @@ function AppShell() {
         <main id="main-content" ref={main} tabIndex={-1}>
           {isWorkflowRoute && <WorkflowTabs activeRoute={activeWorkflowRoute} stays={arms.isArmsScreen} />}
           {usable && languageSettled && arms.settled && (
-            // Nothing that was read from an earlier backend, or for another account, stays.
-            <div key={`${route}:${readyRevision}:${accountRevision}`} className="page__screen">
+            // Nothing that was read from an earlier backend stays.
+            <div key={`${route}:${readyRevision}`} className="page__screen">
               <ErrorBoundary>
                 <RouteView route={route} onOpenCloudAuth={() => setAuthOpen(true)} />
               </ErrorBoundary>
@@ -127,13 +127,12 @@ function AppShell() {
   )
 }
 
-/** A screen that holds the arms stays when the account changes, and begins anew afterwards. */
-function useShownAccountRevision(): number {
+/** What was read for another account, or for nobody, is read again. What the operator has typed stays. */
+function useReadingForAccount() {
   const { accountRevision } = useCloudAccount()
-  const { guard } = useActiveTaskNavigation()
-  const [shown, setShown] = useState(accountRevision)
-  if (!guard && shown !== accountRevision) setShown(accountRevision)
-  return guard ? shown : accountRevision
+  useEffect(() => {
+    if (accountRevision > 0) readScreenAgain()
+  }, [accountRevision])
 }
 
 /** Long after an index of the usual size is there. */

@@ -23,6 +23,8 @@ export function useCloudAccount() {
 function useCloudAccountState() {
   const { identity, sessionStatus, accountRevision, growAccountRevision, refreshAfterAuth } = useCloudSession()
   const { account } = identity
+  const [lastAccount, setLastAccount] = useState(account)
+  if (account && account !== lastAccount) setLastAccount(account)
   const benefit = useWelcomeBenefit(account, accountRevision, growAccountRevision)
   const regionCurrencyReady = useRegionCurrencyReady()
   const [authOpen, setAuthOpen] = useState(false)
@@ -60,6 +62,8 @@ function useCloudAccountState() {
     ...benefit,
     account,
     authenticated: account !== '',
+    /** Also after it was signed out: what was typed for it waits for its return, and is nothing for another one. */
+    lastAccount,
     /** Grows with every change of the account; what was read for an earlier one is out of date. */
     accountRevision,
     sessionStatus,

@@ -3,7 +3,7 @@ import { api, subscribeCloudAuthInvalidation } from '../../shared/api'
 import { setAnalyticsUser, trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import { useReturnToWindow } from '../../shared/hooks/useReturnToWindow'
 import { t } from '../../shared/i18n'
-import { pushToast } from '../../shared/kit/toast'
+import { pushToast, SESSION_ENDED } from '../../shared/kit/toast'
 import { useBackendStartup } from './BackendStartupContext'
 import { type CloudIdentity, NOBODY, readCloudIdentity } from './cloudIdentity'
 
@@ -118,8 +118,8 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
       signOut()
       change({ sessionStatus: 'ready' })
       growAccountRevision()
-      // The screen begins anew, and with it goes what it would have said of the request that was refused.
-      pushToast(t('model.cloud.loginRequired'), 'warning', { key: 'cloud-session-ended' })
+      // For a request that nobody waits for. The screen tells of the others itself.
+      pushToast(t('model.cloud.loginRequired'), 'warning', { key: SESSION_ENDED })
     },
 
     /** Also of another account, by another program: what is shown and paid for must be of one. */
@@ -136,7 +136,7 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
 
     async refreshAfterAuth(authChange: CloudAuthChange): Promise<boolean> {
       const signedOut = authChange === 'logout'
-      // At once: the read may wait long for the cloud, and a screen must not start anew under the operator's hands.
+      // At once: the read may wait long for the cloud.
       if (signedOut) {
         signOut()
         growAccountRevision()

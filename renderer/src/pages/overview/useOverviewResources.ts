@@ -1,3 +1,4 @@
+import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api } from '../../shared/api'
 import { type Part, usePart } from '../../shared/hooks/usePart'
 import { useReturnToWindow } from '../../shared/hooks/useReturnToWindow'
@@ -8,9 +9,10 @@ export function useOverviewResources() {
   const projects = usePart('projects', api.getProjects, asAnswered)
   const activeProject = usePart('activeProject', api.getActiveProject, asAnswered)
   const setup = usePart('setup', api.getSetup, asRecord)
-  const account = usePart('account', api.getAccount, asAnswered)
+  const { accountRevision } = useCloudAccount()
+  const account = usePart('account', api.getAccount, asAnswered, [accountRevision])
   useReturnToWindow(() => void account.reload())
-  const workflowStatus = usePart('workflowStatus', api.getGlobalWorkflowStatus, asAnswered)
+  const workflowStatus = usePart('workflowStatus', api.getGlobalWorkflowStatus, asAnswered, [accountRevision])
   return {
     projects,
     activeProject,

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { BackendStartupProvider } from '../../app/contexts/BackendStartupContext'
+import { CloudAccountProvider } from '../../app/contexts/CloudAccountContext'
 import { LanguageInitProvider } from '../../app/contexts/LanguageInitContext'
 import { setLanguage } from '../../shared/i18n'
 import { toastList } from '../../shared/kit/toast'
@@ -25,7 +26,9 @@ const open = () =>
     <StrictMode>
       <BackendStartupProvider>
         <LanguageInitProvider>
-          <SettingsPage onOpenCloudAuth={() => {}} />
+          <CloudAccountProvider>
+            <SettingsPage onOpenCloudAuth={() => {}} />
+          </CloudAccountProvider>
         </LanguageInitProvider>
       </BackendStartupProvider>
     </StrictMode>,

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api } from '../../shared/api'
 import { fennPorts, suggestedFennPort } from '../../shared/device/fennAccessory'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -38,7 +39,8 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
   const [read] = useState(() => createSettingsReader(setLate))
   // The names of what is sold come in the operator's language.
   const settings = useResource(read, [getLanguage()])
-  const accountSummary = useResource(api.getAccount, [])
+  const { accountRevision, lastAccount } = useCloudAccount()
+  const accountSummary = useResource(api.getAccount, [accountRevision])
   const [orderDetailShown, setOrderDetailShown] = useState(false)
   const [rebuildTried, setRebuildTried] = useState(false)
   const [fennPort, setFennPort] = useState('')
@@ -65,7 +67,9 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
     return <ScreenPlaceholder title={t('settings.section.profile')} error={settings.error} onRetry={settings.reload} />
   }
 
-  const account = readSettingsAccount(accountSummary, data, t)
+  // Until it has been read for whoever is signed in now, what is there is another one's.
+  const ownRecord = accountSummary.status === 'ready' ? accountSummary.data : null
+  const account = readSettingsAccount({ status: accountSummary.status, data: ownRecord }, data, t)
   const onlyOrderDetail = section === 'account' && orderDetailShown
   const sections = sectionIds.filter(({ id }) => advanced || id !== 'storage')
 
@@ -81,6 +85,7 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
         />
       )}
       <SettingsProfileWorkspace
+        key={`profile of ${lastAccount}`}
         mode={section === 'profile' || section === 'password' ? section : null}
         account={account}
         onSettingsChanged={reloadSettings}
@@ -88,6 +93,7 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
         onOpenCloudAuth={onOpenCloudAuth}
       />
       <SettingsBillingWorkspace
+        key={`billing of ${lastAccount}`}
         active={section === 'account'}
         data={data}
         account={account}

@@ -2,6 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { ProductUpdateStatus } from '../../../../contract/webui'
+import { BackendStartupProvider } from '../../app/contexts/BackendStartupContext'
+import { CloudAccountProvider } from '../../app/contexts/CloudAccountContext'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { connectBackend, later } from '../backend.fixture'
@@ -22,10 +24,12 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 const Screen = ({ backend = 1 }) => (
-  <>
-    <SettingsPage key={backend} onOpenCloudAuth={() => {}} />
+  <BackendStartupProvider>
+    <CloudAccountProvider>
+      <SettingsPage key={backend} onOpenCloudAuth={() => {}} />
+    </CloudAccountProvider>
     <ToastPortal />
-  </>
+  </BackendStartupProvider>
 )
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const toast = page.getByRole('alert')

@@ -84,7 +84,11 @@ export function pushErrorToast(error: ErrorNoticeData | string, options?: ToastO
   return pushNoticeToast({ ...notice, severity: 'error' }, options)
 }
 
+/** That the cloud session has ended. */
+export const SESSION_ENDED = 'cloud-session-ended'
+
 export function pushNoticeToast(notice: ErrorNoticeData, options: ToastOptions = {}): number {
+  if (notice.errorName === 'cloud.auth.required') dismissToast(SESSION_ENDED) // Else it is told twice.
   return pushToast(notice.message, notice.severity === 'warning' ? 'warning' : 'error', {
     ...options,
     code: options.code ?? notice.code,
