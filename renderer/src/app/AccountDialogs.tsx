@@ -24,6 +24,7 @@ export function AccountDialogs() {
           busy={cloud.welcomeBusy}
           error={cloud.welcomeError}
           regionReady={cloud.regionCurrencyReady}
+          unasked={cloud.welcomeReminderUnasked}
           onLater={cloud.dismissWelcomeReminder}
           onOpenClaim={cloud.claimWelcome}
         />

@@ -45,6 +45,7 @@ export function QuitBlockedDialog() {
       <Modal
         title={t('settings.dataLocation.quitBlocked.title')}
         dismissible={false}
+        unasked
         onClose={close}
         footer={
           <Button variant="primary" onClick={close}>

@@ -90,7 +90,7 @@ test('a dialog that opens beneath has the keyboard only when the mask has gone',
   )
   const screen = await render(workbench(false))
   await missTheIndex()
-  await expect.element(button('Rebuild now')).toHaveFocus()
+  await expect.element(page.getByRole('dialog')).toHaveFocus()
   await screen.rerender(workbench(true))
   await userEvent.keyboard('{Tab}')
   await expect.element(button('Skip for now')).toHaveFocus()

@@ -1,6 +1,6 @@
 import { DatabaseBackup } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { ApiError, api, describeApiError, subscribeResourceIndexRebuildRequired } from '../shared/api'
+import { api, describeApiError, isUnanswered, subscribeResourceIndexRebuildRequired } from '../shared/api'
 import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
 import { useT } from '../shared/i18n'
 import { Button } from '../shared/kit/Button'
@@ -33,8 +33,7 @@ export function ResourceIndexRecoveryMask({ reload = () => window.location.reloa
     try {
       await api.rebuildResourceIndex().catch(async (failure) => {
         // Where only the answer was lost, what needs the index can be read again.
-        const isLost = failure instanceof ApiError && failure.status === null
-        if (!isLost || !(await api.getProjects().catch(() => null))) throw failure
+        if (!isUnanswered(failure) || !(await api.getProjects().catch(() => null))) throw failure
       })
       // The operator may have gone back to work, which a new page would end.
       if (!skipped.current) reload()
@@ -79,13 +78,14 @@ function RecoveryDialog({ busy, error, onRebuild, onSkip }: RecoveryDialogProps)
       }
       hint={t('resourceIndexRecovery.description')}
       dismissible={false}
+      unasked
       onClose={() => {}}
       footer={
         <>
           <Button variant="secondary" onClick={onSkip}>
             {t('resourceIndexRecovery.skip')}
           </Button>
-          <Button ref={nextStep} variant="primary" busy={busy} data-autofocus onClick={onRebuild}>
+          <Button ref={nextStep} variant="primary" busy={busy} onClick={onRebuild}>
             {t(busy ? 'resourceIndexRecovery.rebuilding' : 'resourceIndexRecovery.rebuild')}
           </Button>
         </>

@@ -38,6 +38,7 @@ interface WelcomeBenefitReminderProps {
   error: string
   /** Whether it is known in which currency to claim. */
   regionReady?: boolean
+  unasked?: boolean
   onLater: () => void
   onOpenClaim: () => void
 }
@@ -47,6 +48,7 @@ export function WelcomeBenefitReminder({
   busy,
   error,
   regionReady = true,
+  unasked,
   onLater,
   onOpenClaim,
 }: WelcomeBenefitReminderProps) {
@@ -74,6 +76,7 @@ export function WelcomeBenefitReminder({
         </>
       }
       onClose={onLater}
+      unasked={unasked}
       footer={
         <>
           <Button variant="secondary" data-autofocus={!mayClaim || undefined} onClick={onLater}>

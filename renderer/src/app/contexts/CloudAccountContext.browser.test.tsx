@@ -1,6 +1,6 @@
 import { StrictMode } from 'react'
 import { beforeEach, describe, expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { connectBackend, later, nobodyThere, refusal } from '../../pages/backend.fixture'
 import { api } from '../../shared/api'
@@ -265,6 +265,21 @@ describe('the welcome benefit', () => {
     await expect.element(dialog).toBeVisible()
     await button('Later').click()
     await expect.element(dialog).not.toBeInTheDocument()
+  })
+
+  test('waits until no field is in use, and is not claimed by the next key', async () => {
+    backend.answers[BENEFIT] = OFFER
+    const field = document.body.appendChild(document.createElement('input'))
+    field.focus()
+    await open(ANN)
+    await expect.poll(() => cloud.welcomeBenefit).not.toBeNull()
+    await new Promise((resolve) => setTimeout(resolve, 1200))
+    await expect.element(dialog).not.toBeInTheDocument()
+    field.remove()
+    await expect.element(dialog).toBeVisible()
+    await userEvent.keyboard(' {Enter}')
+    expect(backend.requests).not.toContain(CLAIM)
+    await button('Later').click()
   })
 
   test('that cannot be had now opens only on request', async () => {

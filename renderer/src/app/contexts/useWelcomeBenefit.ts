@@ -2,6 +2,7 @@ import { type Dispatch, type SetStateAction, useEffect, useState } from 'react'
 import { api, describeApiErrorNotice } from '../../shared/api'
 import { useActiveTaskNavigation } from '../../shared/arms/activeTaskNavigation'
 import { t } from '../../shared/i18n'
+import { useQuietMoment } from '../../shared/kit/openDialogs'
 import { pushToast } from '../../shared/kit/toast'
 import { detectRegionCurrency } from '../../shared/regionCurrency'
 import {
@@ -48,9 +49,14 @@ export function useWelcomeBenefit(account: string, accountRevision: number, grow
 
   const claimable = isWelcomeBenefitClaimable(state.welcomeBenefit)
   // Unasked, the dialog never covers the way to stop a machine.
-  const opensByItself = claimable && reminder === 'unasked' && !runningTask
+  const opensByItself = useQuietMoment(claimable && reminder === 'unasked' && !runningTask)
   const opensOnRequest = reminder === 'requested' && (claimable || state.welcomeBenefit?.providerUnavailable === true)
-  return { ...state, ...actions, welcomeReminderOpen: opensByItself || opensOnRequest }
+  return {
+    ...state,
+    ...actions,
+    welcomeReminderOpen: opensByItself || opensOnRequest,
+    welcomeReminderUnasked: opensByItself,
+  }
 }
 
 /** A claim may have been met although its answer was lost. */

@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { StopButton } from '../arms/StopButton'
 import { setLanguage } from '../i18n'
+import { Button } from './Button'
 import { ConfirmDialog } from './ConfirmDialog'
 import { GuidedFlowModal } from './guidedFlow'
 import { InlineEditableValue } from './InlineEditableValue'
@@ -100,6 +101,26 @@ test('Tab stays in the last dialog, whatever stands at its edges', async () => {
     visited.push(focused())
   }
   expect(visited).toEqual(['continue', 'details', 'one', 'details', 'continue', 'two', 'details'])
+})
+
+test('a dialog that nobody asked for takes no key of whoever is typing', async () => {
+  const press = vi.fn()
+  const page = (asks: boolean) => (
+    <StrictMode>
+      <input aria-label="name" />
+      {asks && <Modal title="Rebuild?" unasked onClose={press} footer={<Button variant="primary" onClick={press} />} />}
+    </StrictMode>
+  )
+  const screen = await render(page(false))
+  await userEvent.type(screen.getByLabelText('name'), 'Red')
+  await screen.rerender(page(true))
+  await vi.waitFor(() => expect(document.activeElement?.closest('[role="dialog"]')).toBeTruthy())
+  await userEvent.keyboard(' blocks{Enter}')
+  expect(press).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Tab}')
+  expect(focused()).toBe('Close')
+  await screen.rerender(page(false))
+  expect(focused()).toBe('name')
 })
 
 test('Tab also reaches what stops an arm below the dialog, in both directions', async () => {

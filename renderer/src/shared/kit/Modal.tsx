@@ -17,6 +17,8 @@ export interface ModalProps {
   dismissible?: boolean
   closeOnBackdrop?: boolean
   className?: string
+  /** It opens by itself, perhaps under the hands of somebody who types: then the focus comes to none of its buttons. */
+  unasked?: boolean
   /** Replaces title and hint. The id goes on the caller's own title; there is no close button when not dismissible. */
   renderHeader?: (titleId: string, closeButton: ReactNode) => ReactNode
   children?: ReactNode
@@ -32,6 +34,7 @@ export function Modal({
   dismissible = true,
   closeOnBackdrop = false,
   className,
+  unasked,
   renderHeader,
   children,
 }: ModalProps) {
@@ -79,6 +82,7 @@ export function Modal({
         ref={container}
         className={classNames('dialog', className)}
         data-size={size}
+        data-unasked={unasked || undefined}
         role="dialog"
         aria-modal
         aria-labelledby={titleId}

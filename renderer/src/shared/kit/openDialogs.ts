@@ -1,4 +1,4 @@
-import { type RefObject, useEffect } from 'react'
+import { type RefObject, useEffect, useState } from 'react'
 import { READING_MS } from './Button'
 
 interface OpenDialog {
@@ -70,6 +70,26 @@ function closeDialog(dialog: OpenDialog): void {
   if (top && !top.container.contains(document.activeElement)) placeFocus(top.container)
 }
 
+/** Whether the operator would lose something if the screen changed, or if a dialog opened by itself. */
+export const isOperatorOccupied = () =>
+  document.querySelector('[aria-modal="true"], input:focus, textarea:focus, select:focus') !== null
+
+const QUIET_MS = 500
+
+/** For a dialog that can wait: true once it is wanted and no field and no other dialog is in use. */
+export function useQuietMoment(wanted: boolean): boolean {
+  const [hasCome, setHasCome] = useState(false)
+  useEffect(() => {
+    if (!wanted) return
+    const timer = setInterval(() => isOperatorOccupied() || setHasCome(true), QUIET_MS)
+    return () => {
+      clearInterval(timer)
+      setHasCome(false)
+    }
+  }, [wanted])
+  return wanted && hasCome
+}
+
 /** Escape answers this dialog, and none below. */
 export const isTopDialog = (container: HTMLElement | null) => topDialog()?.container === container
 
@@ -87,8 +107,10 @@ function placeFocus(container: HTMLElement): void {
   // Whoever is typing in a field stays there.
   if (tabStops(container).some((stop) => stop === document.activeElement)) return
   const marked = container.querySelector<HTMLElement>('[data-autofocus]:not(:disabled)')
-  // A long dialog is read from its beginning, also where its field comes last.
-  ;(marked ?? tabStops(container)[0] ?? container).focus({ preventScroll: true })
+  // Where nobody asked for the dialog, the next key was meant for what was there before. A long one is read from its
+  // beginning, also where its field comes last.
+  const place = container.dataset.unasked ? container : (marked ?? tabStops(container)[0] ?? container)
+  place.focus({ preventScroll: true })
 }
 
 function keepTabInside(event: KeyboardEvent): void {

@@ -24,6 +24,7 @@ export function TeleopVerdictDialog({ family, disabled, onNormal, onAbnormal, on
       title={t('device.teleop.result.title')}
       hint={t('device.teleop.result.body')}
       size="wide"
+      unasked
       dismissible={onLeave !== null}
       onClose={() => onLeave?.()}
     >
@@ -31,7 +32,6 @@ export function TeleopVerdictDialog({ family, disabled, onNormal, onAbnormal, on
         <button
           type="button"
           data-verdict="normal"
-          data-autofocus
           disabled={disabled}
           aria-disabled={!isRead}
           onClick={() => isRead && onNormal()}
