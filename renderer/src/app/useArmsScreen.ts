@@ -11,11 +11,10 @@ import {
 import { letWindowGo } from '../shared/arms/quitGuard'
 import { useWindowHolder } from '../shared/arms/useQuitGuard'
 import { useSilentObservation } from '../shared/hooks/useSilentObservation'
+import { isOperatorOccupied } from '../shared/kit/openDialogs'
 import { useBackendStartup } from './contexts/BackendStartupContext'
 import { enterInPlace, type RouteId, routeFromHash } from './routes'
 
-/** Where the operator would lose something if the screen changed. */
-const OCCUPIED = '[aria-modal="true"], input:focus, textarea:focus, select:focus'
 const ASK_AGAIN_MS = 1000
 /** Whatever begins without this page knowing has its stop after that time. */
 const WATCH_MS = 2500
@@ -68,9 +67,7 @@ export function useArmsScreen(route: RouteId) {
   // A task that was started in the meantime has its screen already.
   const isHeld = useEffectEvent(() => guarded)
   const wasLost = useEffectEvent(() => isLost)
-  const isTornAway = useEffectEvent(
-    (screen: ArmsScreen) => isSettled && screen !== route && document.querySelector(OCCUPIED) !== null,
-  )
+  const isTornAway = useEffectEvent((screen: ArmsScreen) => isSettled && screen !== route && isOperatorOccupied())
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them is a reason to ask anew.
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { ApiError, describeApiErrorNotice } from '../api'
+import { describeApiErrorNotice, isUnanswered } from '../api'
 import { delay } from '../api/delay'
 import { createListeners } from '../api/listeners'
 import { t } from '../i18n'
@@ -88,8 +88,7 @@ function openStop<Answer>(work: string, send: () => Promise<Answer>, isEnding: (
     } catch (error) {
       if (!isOpen || own !== attempts) return
       setUnconfirmed(work, true)
-      const isLost = error instanceof ApiError && error.status === null
-      if (!isLost) pushErrorToast(describeApiErrorNotice(error), { key: REFUSAL_TOAST_KEY })
+      if (!isUnanswered(error)) pushErrorToast(describeApiErrorNotice(error), { key: REFUSAL_TOAST_KEY })
       await delay(RETRY_MS)
       void repeat()
     }
@@ -199,7 +198,7 @@ export async function startArms<Answer>({ screen, prepare, send, stop }: ArmsSta
     },
     (error) => {
       // Without an answer it may still be on its way.
-      if (!(error instanceof ApiError) || error.status !== null) endsSoon()
+      if (!isUnanswered(error)) endsSoon()
     },
   )
   return Promise.race([sent, givenUp])

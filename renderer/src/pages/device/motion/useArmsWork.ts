@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { ApiError, type ErrorNoticeData, isAbortError } from '../../../shared/api'
+import { type ErrorNoticeData, isAbortError, isUnanswered } from '../../../shared/api'
 import { delay } from '../../../shared/api/delay'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../../shared/arms/activeTaskNavigation'
 import { confirmedInTime, stopStart, untilAtRest } from '../../../shared/arms/armStop'
@@ -109,8 +109,7 @@ export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWork
         isOpen = false
       })
       .catch(async (error: unknown) => {
-        const isLost = error instanceof ApiError && error.status === null
-        const end = performance.now() + (isLost ? LOST_START_MS : 0)
+        const end = performance.now() + (isUnanswered(error) ? LOST_START_MS : 0)
         while ((await whatHasArms()) === null) {
           if (performance.now() >= end) throw error
           await delay(LOOK_INTERVAL_MS)
