@@ -69,6 +69,15 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const state = (name: string) => page.getByRole('status').getByText(name, { exact: true })
 const soon = { timeout: 5000 }
 
+/** Holds the page's time, so that a slow machine is as quick as the operator; the function given back moves it on. */
+function holdTime() {
+  let now = performance.now()
+  vi.spyOn(performance, 'now').mockImplementation(() => now)
+  return (ms: number) => {
+    now += ms
+  }
+}
+
 async function start() {
   await page.getByLabelText('Dataset name *').fill('Noon')
   await page.getByLabelText('Task description *').fill('Sort')
@@ -207,12 +216,13 @@ test('a "next" that comes just when the phase has ended by itself does not end t
   answers[ADVANCE] = {}
   const { sent } = await open()
   await expect.element(state('Recording')).toBeVisible()
+  const pass = holdTime()
   listed = [{ ...RECORDING, phase: 'rest', phase_revision: 1 }]
   tell(listed[0]!)
   await expect.element(state('Resting')).toBeVisible()
   await userEvent.keyboard('{ArrowRight}')
   expect(sent(ADVANCE)).toBe(0)
-  await new Promise((resolve) => setTimeout(resolve, 700))
+  pass(700)
   await userEvent.keyboard('{ArrowRight}')
   expect(sent(ADVANCE)).toBe(1)
 })
@@ -225,7 +235,9 @@ test('a "re-record" that comes just when the episode has ended by itself counts,
   }
   const { sent } = await open()
   await expect.element(state('Recording')).toBeVisible()
-  tell({ ...RECORDING, phase: 'rest', phase_revision: 1 })
+  holdTime()
+  listed = [{ ...RECORDING, phase: 'rest', phase_revision: 1 }]
+  tell(listed[0]!)
   await expect.element(state('Resting')).toBeVisible()
   await userEvent.keyboard('{ArrowLeft}')
   expect(sent(RERECORD)).toBe(1)
