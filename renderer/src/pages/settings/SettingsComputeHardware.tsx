@@ -1,8 +1,8 @@
 import { useT } from '../../shared/i18n'
 import { Unavailable } from '../../shared/kit/Unavailable'
 import { settingsListItems } from '../../shared/records/settingsRecord'
-import { type SettingsData, unreadPart } from './data/settingsData'
 import type { PreferencesState } from './data/usePreferences'
+import { type SettingsParts, unreadPart } from './data/useSettingsParts'
 import { SettingsRow } from './SettingsRow'
 import {
   type HardwareSelectOption,
@@ -12,16 +12,16 @@ import {
 } from './settingsViewModel'
 
 interface SettingsComputeHardwareProps {
-  data: SettingsData
+  parts: SettingsParts
   preferences: PreferencesState
   busy: boolean
   onRetry: () => void
 }
 
 /** Where trainings and runs begin unless their screen says otherwise. */
-export function SettingsComputeHardware({ data, preferences, busy, onRetry }: SettingsComputeHardwareProps) {
+export function SettingsComputeHardware({ parts, preferences, busy, onRetry }: SettingsComputeHardwareProps) {
   const t = useT()
-  const rows = settingsListItems({ computeHardware: data.computeHardware }, 'computeHardware')
+  const rows = settingsListItems({ computeHardware: parts.computeHardware.value }, 'computeHardware')
   const local = trainingHardwareOptions(rows)
   const heading = (
     <div className="settings-heading">
@@ -30,7 +30,7 @@ export function SettingsComputeHardware({ data, preferences, busy, onRetry }: Se
     </div>
   )
   // An automatic choice must not stand for one that was not read.
-  const error = preferences.error || unreadPart(data, 'computeHardware')
+  const error = preferences.error || unreadPart(parts, 'computeHardware', t)
   if (error) {
     return (
       <>

@@ -8,8 +8,8 @@ import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { pushToast } from '../../shared/kit/toast'
 import { asRecord, firstPresent } from '../../shared/records/record'
-import { type SettingsData, unreadPart } from './data/settingsData'
 import type { PreferencesState } from './data/usePreferences'
+import { type SettingsParts, unreadPart } from './data/useSettingsParts'
 import { SettingsComputeHardware } from './SettingsComputeHardware'
 import { SettingsLanguage } from './SettingsLanguage'
 import { SettingsRow } from './SettingsRow'
@@ -18,7 +18,7 @@ import { TokenValidityRow } from './TokenValidityRow'
 import { UnreadSettingsRow } from './UnreadSettingsRow'
 
 interface SettingsHardwareSectionProps {
-  data: SettingsData
+  parts: SettingsParts
   signedIn: boolean
   preferences: PreferencesState
   fennPort: string
@@ -29,7 +29,7 @@ interface SettingsHardwareSectionProps {
 
 /** What few operators ever need, shown with the advanced switch only. */
 export function SettingsHardwareSection(props: SettingsHardwareSectionProps) {
-  const { data, signedIn, preferences, action, reloadSettings } = props
+  const { parts, signedIn, preferences, action, reloadSettings } = props
   const t = useT()
   return (
     <details className="settings-advanced">
@@ -74,16 +74,16 @@ export function SettingsHardwareSection(props: SettingsHardwareSectionProps) {
       </SettingsRow>
       {signedIn && (
         <TokenValidityRow
-          expiresAt={firstPresent(asRecord(data.cloud), 'access_expires_at', 'accessExpiresAt')}
+          expiresAt={firstPresent(asRecord(parts.cloud.value), 'access_expires_at', 'accessExpiresAt')}
           busy={action.busy}
           onRefresh={reloadSettings}
         />
       )}
-      <SettingsComputeHardware data={data} preferences={preferences} busy={action.busy} onRetry={reloadSettings} />
-      {isK330RsFollower(firstPresent(asRecord(data.setup), 'robot_type', 'robotType')) && (
+      <SettingsComputeHardware parts={parts} preferences={preferences} busy={action.busy} onRetry={reloadSettings} />
+      {isK330RsFollower(firstPresent(asRecord(parts.setup.value), 'robot_type', 'robotType')) && (
         <SettingsRsMotion
-          rsMotion={data.rsMotion}
-          error={unreadPart(data, 'rsMotion')}
+          rsMotion={parts.rsMotion.value}
+          error={unreadPart(parts, 'rsMotion', t)}
           action={action}
           reloadSettings={reloadSettings}
         />
@@ -94,7 +94,7 @@ export function SettingsHardwareSection(props: SettingsHardwareSectionProps) {
 }
 
 function SettingsTerminal(props: SettingsHardwareSectionProps) {
-  const { data, fennPort, onFennPortChange, action, reloadSettings } = props
+  const { parts, fennPort, onFennPortChange, action, reloadSettings } = props
   const t = useT()
 
   async function change(send: () => Promise<unknown>, doneText: string) {
@@ -110,11 +110,11 @@ function SettingsTerminal(props: SettingsHardwareSectionProps) {
         <p>{t('settings.fenn.desc')}</p>
       </div>
       <FennTerminalAccessorySection
-        status={data.fennStatus}
-        ports={data.fennPorts}
+        status={parts.fennStatus.value}
+        ports={parts.fennPorts.value}
         selectedPort={fennPort}
-        screenStatusFallback={fennStatusLabel(asRecord(data.fennStatus), t)}
-        error={describeTaskError(asRecord(data.fennStatus).error)}
+        screenStatusFallback={fennStatusLabel(asRecord(parts.fennStatus.value), t)}
+        error={describeTaskError(asRecord(parts.fennStatus.value).error)}
         busy={action.busy}
         onPortChange={onFennPortChange}
         onConnect={(path) => change(() => api.connectFennTerminal(path), t('settings.fenn.connectDone'))}

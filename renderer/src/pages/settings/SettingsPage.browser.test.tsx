@@ -38,7 +38,7 @@ const isCurrent = (name: string) => expect.element(section(name)).toHaveAttribut
 
 test('the screen is there although nothing can be read, and follows its address', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  connectBackend({})
+  const { answers } = connectBackend({})
   window.location.hash = '#/settings?x=1&section=storage'
   await open()
   await isCurrent('Profile')
@@ -56,6 +56,9 @@ test('the screen is there although nothing can be read, and follows its address'
   await isCurrent('Software settings')
   await expect.element(page.getByText('Hugging Face')).toBeVisible()
   await expect.element(page.getByText('Not connected')).not.toBeInTheDocument()
+  // What can be read again comes by itself.
+  answers['GET /api/huggingface/session'] = { connected: true, namespace: 'lab' }
+  await expect.element(page.getByText('@lab')).toBeVisible()
   expect(window.location.hash).toBe('#/settings?section=software')
   await expect.element(section('Storage')).not.toBeInTheDocument()
   window.location.hash = '#/settings'
@@ -74,6 +77,7 @@ test('typing goes on while the account is read again, and reaches the backend as
   await open()
   await page.getByRole('button', { name: 'Edit' }).click()
   await page.getByLabelText('Workplace').fill('Cell 4')
+  window.dispatchEvent(new Event('focus'))
   again.give({ ...ACCOUNT, profile: { ...ACCOUNT.profile, workplace: 'Old', region: 'North' } })
   await expect.element(page.getByLabelText('Region')).toHaveValue('North')
   await page.getByRole('button', { name: 'Save' }).click()

@@ -11,8 +11,9 @@ import { useActionToastFeedback } from '../../shared/kit/toast'
 import { asRecord } from '../../shared/records/record'
 import { useToldAction } from '../../shared/useToldAction'
 import { SettingsBillingWorkspace } from './billing/SettingsBillingWorkspace'
-import { createSettingsReader, readSettingsAccount, type SettingsData, unreadPart } from './data/settingsData'
+import { readSettingsAccount } from './data/settingsAccount'
 import { usePreferences } from './data/usePreferences'
+import { settingsSession, type ToldPreferences, unreadPart, useSettingsParts } from './data/useSettingsParts'
 import { SettingsCloudEnvironment } from './SettingsCloudEnvironment'
 import { SettingsDataLocationWorkspace } from './SettingsDataLocationWorkspace'
 import { SettingsHardwareSection } from './SettingsHardwareSection'
@@ -27,6 +28,18 @@ import { useSettingsSection } from './useSettingsSection'
 import { useSoftwareUpdate } from './useSoftwareUpdate'
 import '../../styles/settings.css'
 
+/** Most is read at once, and needs not appear piece by piece. Longer, no section waits for another one's part. */
+const PATIENCE_MS = 500
+
+function usePatience(): boolean {
+  const [isPatient, setPatient] = useState(true)
+  useEffect(() => {
+    const timer = setTimeout(() => setPatient(false), PATIENCE_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return isPatient
+}
+
 export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void }) {
   const t = useT()
   const { section, select, advanced } = useSettingsSection()
@@ -35,41 +48,43 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
   useActionToastFeedback(action.errorNotice, action.message, { key: 'settings-action-feedback' })
   const buying = useToldAction('settings-billing')
   const sharing = useToldAction('settings-hub')
-  const [late, setLate] = useState<SettingsData | null>(null)
-  const [read] = useState(() => createSettingsReader(setLate))
-  // The names of what is sold come in the operator's language.
-  const settings = useResource(read, [getLanguage()])
   const { accountRevision, lastAccount } = useCloudAccount()
+  const parts = useSettingsParts(accountRevision)
   const accountSummary = useResource(api.getAccount, [accountRevision])
   const [orderDetailShown, setOrderDetailShown] = useState(false)
   const [rebuildTried, setRebuildTried] = useState(false)
   const [fennPort, setFennPort] = useState('')
-  // What came late belongs to one reading; the next one begins anew.
-  const data = late && late.readFrom === settings.data?.readFrom ? late : settings.data
-  const reloadSettings = () => void settings.reload({ silent: true })
-  const preferences = usePreferences(data, action)
-  const update = useSoftwareUpdate({ data, action, reloadSettings })
-  const reloadAccount = accountSummary.reload
-
-  // What changed the settings may have changed the account as well.
-  useEffect(() => {
-    if (data) void reloadAccount({ silent: true })
-  }, [data, reloadAccount])
+  const { reload: reloadAccount } = accountSummary
+  /** What changed the settings may have changed the account as well. */
+  function reloadSettings() {
+    for (const part of Object.values(parts)) void part.reload()
+    void reloadAccount({ silent: true })
+  }
+  const preferences = {
+    ...usePreferences(parts.preferences.value as ToldPreferences | undefined, action),
+    error: unreadPart(parts, 'preferences', t),
+  }
+  const update = useSoftwareUpdate({ parts, action, reloadSettings })
 
   useReturnToWindow(() => void reloadAccount({ silent: true }))
 
+  const { fennStatus, fennPorts: ports } = parts
+  const isTerminalKnown = !fennStatus.loading && !ports.loading
   // Suggested once: a later reading must not change what the next press connects.
   useEffect(() => {
-    if (data) setFennPort((last) => last || suggestedFennPort(asRecord(data.fennStatus), fennPorts(data.fennPorts)))
-  }, [data])
+    if (!isTerminalKnown) return
+    setFennPort((last) => last || suggestedFennPort(asRecord(fennStatus.value), fennPorts(ports.value)))
+  }, [isTerminalKnown, fennStatus.value, ports.value])
 
-  if (!data) {
-    return <ScreenPlaceholder title={t('settings.section.profile')} error={settings.error} onRetry={settings.reload} />
+  const isPatient = usePatience()
+  if (isPatient && Object.values(parts).some(({ value, loading }) => value === undefined && loading)) {
+    return <ScreenPlaceholder title={t('settings.section.profile')} error="" onRetry={reloadSettings} />
   }
 
   // Until it has been read for whoever is signed in now, what is there is another one's.
   const ownRecord = accountSummary.status === 'ready' ? accountSummary.data : null
-  const account = readSettingsAccount({ status: accountSummary.status, data: ownRecord }, data, t)
+  const told = { status: accountSummary.status, data: ownRecord }
+  const account = readSettingsAccount(told, settingsSession(parts), t)
   const onlyOrderDetail = section === 'account' && orderDetailShown
   const sections = sectionIds.filter(({ id }) => advanced || id !== 'storage')
 
@@ -95,7 +110,7 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
       <SettingsBillingWorkspace
         key={`billing of ${lastAccount}`}
         active={section === 'account'}
-        data={data}
+        packages={parts.creditPackages}
         account={account}
         language={getLanguage()}
         action={buying}
@@ -110,8 +125,8 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
           advanced={advanced}
           hub={
             <SettingsHubRow
-              session={data.huggingFace}
-              error={unreadPart(data, 'huggingFace')}
+              session={parts.huggingFace.value}
+              error={unreadPart(parts, 'huggingFace', t)}
               action={sharing}
               reloadSettings={reloadSettings}
             />
@@ -131,7 +146,7 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
           />
           {advanced && (
             <SettingsHardwareSection
-              data={data}
+              parts={parts}
               signedIn={account.cloudSignedIn}
               preferences={preferences}
               fennPort={fennPort}

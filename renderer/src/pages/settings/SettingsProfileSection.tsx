@@ -7,7 +7,7 @@ import { PanelCard } from '../../shared/kit/PanelCard'
 import { Skeleton } from '../../shared/kit/Skeleton'
 import { Unavailable } from '../../shared/kit/Unavailable'
 import { str } from '../../shared/records/settingsRecord'
-import type { SettingsAccount } from './data/settingsData'
+import type { SettingsAccount } from './data/settingsAccount'
 import { PROFILE_FIELDS, type ProfileDraft, type ProfileField, profileRows } from './profileViewModel'
 
 interface SettingsProfileSectionProps {

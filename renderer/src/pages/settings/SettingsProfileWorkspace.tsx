@@ -3,7 +3,7 @@ import { api } from '../../shared/api'
 import { useT } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
 import { useToldAction } from '../../shared/useToldAction'
-import type { SettingsAccount } from './data/settingsData'
+import type { SettingsAccount } from './data/settingsAccount'
 import {
   EMPTY_PASSWORDS,
   editedProfile,

@@ -2,7 +2,7 @@ import { RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useT } from '../../shared/i18n'
 import { IconButton } from '../../shared/kit/Button'
-import { settingsDateTimeText } from './data/settingsData'
+import { settingsDateTimeText } from './data/settingsAccount'
 import { SettingsRow } from './SettingsRow'
 import { buildSettingsAccessTokenViewModel } from './settingsViewModel'
 

@@ -1,7 +1,7 @@
 import type { Translator } from '../../shared/i18n'
 import { firstPresent, type JsonObject } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
-import { type SettingsAccount, settingsDateTimeText } from './data/settingsData'
+import { type SettingsAccount, settingsDateTimeText } from './data/settingsAccount'
 
 /** What the operator can change, in the order of the form. */
 export const PROFILE_FIELDS = ['username', 'occupation', 'workplace', 'region', 'locality', 'website'] as const

@@ -7,7 +7,7 @@ import { useT } from '../../shared/i18n'
 import { asRecord, type JsonObject } from '../../shared/records/record'
 import { str } from '../../shared/records/settingsRecord'
 import { useLastingAction } from '../../shared/useLastingAction'
-import type { SettingsData } from './data/settingsData'
+import type { SettingsParts } from './data/useSettingsParts'
 import {
   buildUpdateViewModel,
   isShellUpdateActive,
@@ -28,13 +28,13 @@ function unlessFailed(status: ProductUpdateStatus): ProductUpdateStatus {
 }
 
 interface SoftwareUpdateInput {
-  data: SettingsData | null
+  parts: Pick<SettingsParts, 'update' | 'shellUpdate' | 'version'>
   action: AsyncAction
   reloadSettings: () => void
 }
 
 /** Finds, fetches and installs a newer application, by whichever of the two ways has one. */
-export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpdateInput) {
+export function useSoftwareUpdate({ parts, action, reloadSettings }: SoftwareUpdateInput) {
   const t = useT()
   const { run } = useLastingAction(action)
   const [productOffer, setProductOffer] = useState<Partial<ProductUpdateStatus>>({})
@@ -43,8 +43,8 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
   const [applying, setApplying] = useState(false)
   const webui = window.webui
 
-  const product: Partial<ProductUpdateStatus> = { ...asRecord(data?.update), ...productOffer }
-  const readShellStatus = asRecord(data?.shellUpdate)
+  const product: Partial<ProductUpdateStatus> = { ...asRecord(parts.update.value), ...productOffer }
+  const readShellStatus = asRecord(parts.shellUpdate.value)
   const shellStatus = { ...readShellStatus, ...asRecord(shellOffer.status), ...lastShellStatus }
   const channels = { product, shellOffer, shellStatus }
   const shellActive = isShellUpdateActive(channels)
@@ -150,7 +150,7 @@ export function useSoftwareUpdate({ data, action, reloadSettings }: SoftwareUpda
 
   return {
     ...buildUpdateViewModel(channels, abilities, t),
-    installedVersion: str(asRecord(data?.version).version, 'unknown'),
+    installedVersion: str(asRecord(parts.version.value).version, 'unknown'),
     targetVersion: (shellActive ? shellTargetVersion(channels) : productTargetVersion(product)) || 'dev',
     applying,
     openApply: () => setApplying(true),

@@ -7,7 +7,7 @@ import { setLanguage, t } from '../../../shared/i18n'
 import { ToastPortal } from '../../../shared/kit/ToastPortal'
 import { useActionToastFeedback } from '../../../shared/kit/toast'
 import { connectBackend, later, nobodyThere, refusal } from '../../backend.fixture'
-import { readSettingsAccount, type SettingsData } from '../data/settingsData'
+import { readSettingsAccount } from '../data/settingsAccount'
 import { openChargeOf } from './openCharge'
 import { SettingsBillingWorkspace } from './SettingsBillingWorkspace'
 
@@ -62,12 +62,12 @@ afterEach(() => {
 function Screen() {
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, action.message, { key: 'feedback' })
-  const data = { creditPackages: [PACKAGE], cloud: { authenticated: true }, warnings: [] } as unknown as SettingsData
+  const session = { cloud: { authenticated: true }, awaited: false, unclear: false }
   return (
     <SettingsBillingWorkspace
       active
-      data={data}
-      account={readSettingsAccount({ status: 'ready', data: account }, data, t)}
+      packages={{ value: [PACKAGE], loading: false, missing: false }}
+      account={readSettingsAccount({ status: 'ready', data: account }, session, t)}
       language="en"
       action={action}
       reloadSettings={reloadSettings}

@@ -2,7 +2,8 @@ import { useEffect, useState } from 'react'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { type Language, useT } from '../../../shared/i18n'
 import { useRegionCurrency } from '../../../shared/useRegionCurrency'
-import { type SettingsAccount, type SettingsData, settingsDateTimeText } from '../data/settingsData'
+import { type SettingsAccount, settingsDateTimeText } from '../data/settingsAccount'
+import type { SettingsParts } from '../data/useSettingsParts'
 import { BillingCheckoutModal } from './BillingCheckoutModal'
 import { BillingOrderDetail } from './BillingOrderDetail'
 import { createBillingMutationKeys } from './billingKeys'
@@ -20,7 +21,7 @@ import '../../../styles/billing.css'
 interface SettingsBillingWorkspaceProps {
   /** Its section is chosen. The workspace stays when another one is, and keeps its state. */
   active: boolean
-  data: SettingsData
+  packages: Pick<SettingsParts['creditPackages'], 'value' | 'loading' | 'missing'>
   account: SettingsAccount
   /** The operator's, for the texts of the catalog. */
   language: Language
@@ -35,7 +36,7 @@ interface SettingsBillingWorkspaceProps {
 
 export function SettingsBillingWorkspace({
   active,
-  data,
+  packages,
   account,
   language,
   action,
@@ -52,7 +53,7 @@ export function SettingsBillingWorkspace({
   const reloadDetails = () => readDetails({ silent: true })
   const billing = buildSettingsBillingViewModel({
     account,
-    data,
+    packages,
     details,
     busy: action.busy,
     regionCurrency,

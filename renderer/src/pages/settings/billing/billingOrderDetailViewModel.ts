@@ -1,6 +1,6 @@
 import type { Translator } from '../../../shared/i18n'
 import { str } from '../../../shared/records/settingsRecord'
-import { settingsDateTimeText } from '../data/settingsData'
+import { settingsDateTimeText } from '../data/settingsAccount'
 import { formatSignedCredits } from './billingAmounts'
 import {
   billingOrderDisplayStatus,

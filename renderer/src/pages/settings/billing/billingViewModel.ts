@@ -1,5 +1,4 @@
 import type { RegionCurrency } from '../../../shared/api/region'
-import { hasResourceWarning, type ResourceWarning } from '../../../shared/api/tolerant'
 import { signedNumber } from '../../../shared/credits'
 import type { Translator } from '../../../shared/i18n'
 import type { JsonObject } from '../../../shared/records/record'
@@ -9,11 +8,11 @@ import {
   accountField,
   accountNumber,
   accountObject,
-  type SettingsListPayload,
   settingsListItems,
   str,
 } from '../../../shared/records/settingsRecord'
-import type { SettingsAccount } from '../data/settingsData'
+import type { SettingsAccount } from '../data/settingsAccount'
+import type { SettingsParts } from '../data/useSettingsParts'
 import { formatCredits, formatHours, formatSignedCredits } from './billingAmounts'
 import { buildBillingDetailRows } from './billingOrderRows'
 import { normalizePaymentOption, packagePriceForPaymentOptions } from './billingPayment'
@@ -30,7 +29,7 @@ import type { BillingDetails, BillingList } from './useBillingDetails'
 
 interface Inputs {
   account: SettingsAccount
-  data: SettingsListPayload & { readonly warnings: readonly ResourceWarning[] }
+  packages: Pick<SettingsParts['creditPackages'], 'value' | 'loading' | 'missing'>
   details: BillingDetails
   busy: boolean
   regionCurrency: RegionCurrency
@@ -43,7 +42,7 @@ export type SettingsBilling = ReturnType<typeof buildSettingsBillingViewModel>
 export type SettingsBillingViewModel = SettingsBilling['viewModel']
 
 export function buildSettingsBillingViewModel(inputs: Inputs) {
-  const { account, data, details, busy, regionCurrency, nowMs, translate: t, formatDateTime } = inputs
+  const { account, packages, details, busy, regionCurrency, nowMs, translate: t, formatDateTime } = inputs
   const { record, accountAvailable, cloudSignedIn, cloudAuthAvailable } = account
   const capabilities = accountObject(record, 'capabilities', 'capabilities')
   const creditTopupAvailable =
@@ -51,7 +50,9 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
   const hostedCheckout = str(accountField(record, 'billingProvider', 'billing_provider'), '') === 'billing_bff'
   const balance = signedNumber(accountField(record, 'creditsRemaining', 'credits_remaining'))
   const sources = {
-    creditPackages: settingsListItems(data, 'creditPackages').map(normalizeCreditPackage).filter(isPresent),
+    creditPackages: settingsListItems({ creditPackages: packages.value }, 'creditPackages')
+      .map(normalizeCreditPackage)
+      .filter(isPresent),
     paymentOptions: accountArray(record, 'paymentOptions', 'payment_options')
       .map((option) => normalizePaymentOption(option, t))
       .filter(isPresent),
@@ -60,7 +61,6 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
   }
   const accountFailure = cloudSignedIn && account.unconfirmed ? t('errors.code.1201') : ''
   const { accessTitle, accessNotice } = accessTexts(account, t)
-  const packagesFailed = hasResourceWarning(data.warnings, 'creditPackages')
   const usage = usageRecords(record, details, hostedCheckout || !accountAvailable)
   const missing = (text: string, { loading }: Pick<BillingList, 'loading'>) => ({
     text: loading ? t('common.loading') : text,
@@ -100,10 +100,10 @@ export function buildSettingsBillingViewModel(inputs: Inputs) {
       creditsValue: account.pending ? '' : balanceText(balance, accountAvailable, t),
       creditsExpiryHint: creditsExpiryHint(balance, details.grants.rows, nowMs, t),
       packages: sold.map(packageCard),
-      packagesEmpty: {
-        text: t(packagesFailed ? 'settings.checkout.catalogUnavailable' : 'settings.unavailable.packages'),
-        failed: packagesFailed,
-      },
+      packagesEmpty:
+        packages.missing || packages.loading
+          ? missing(t('settings.checkout.catalogUnavailable'), packages)
+          : { text: t('settings.unavailable.packages'), failed: false },
       /** It says that credits never expire, which is not true of all that is sold. */
       packagesHint:
         sold.length === 0 || !details.products.available || sold.some(({ id }) => asksForExpiry(sources.products, id))

@@ -4,15 +4,14 @@ import { renderHook } from 'vitest-browser-react'
 import { useAsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { getLanguage, setLanguage } from '../../../shared/i18n'
 import { connectBackend, later, refusal } from '../../backend.fixture'
-import type { SettingsData } from './settingsData'
 import { usePreferences } from './usePreferences'
+import type { ToldPreferences } from './useSettingsParts'
 
 beforeEach(() => setLanguage('en'))
-const readNow = (preferences: object) =>
-  ({ preferences, warnings: [], readFrom: performance.now() }) as unknown as SettingsData
+const readNow = (preferences: object) => ({ preferences, readFrom: performance.now() })
 const SAVED = { language: 'en', auto_download_cloud_assets: true, run_hardware_id: 'local' }
 
-function open(data: SettingsData) {
+function open(data: ToldPreferences) {
   return renderHook((props) => usePreferences(props?.data ?? data, useAsyncAction()), {
     initialProps: { data },
     wrapper: StrictMode,

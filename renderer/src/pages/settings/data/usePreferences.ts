@@ -5,7 +5,7 @@ import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { getLanguage, type Language } from '../../../shared/i18n'
 import { asRecord } from '../../../shared/records/record'
 import { preferenceBoolean, preferenceField } from '../../../shared/records/settingsRecord'
-import { type SettingsData, unreadPart } from './settingsData'
+import type { ToldPreferences } from './useSettingsParts'
 
 export interface Preferences {
   autoDownload: boolean
@@ -34,7 +34,7 @@ function readPreferences(answer: unknown): Preferences {
 }
 
 /** What the operator prefers. A change shows at once, and goes back when the backend does not confirm it. */
-export function usePreferences(data: SettingsData | null, action: AsyncAction) {
+export function usePreferences(told: ToldPreferences | undefined, action: AsyncAction) {
   const [shown, setShown] = useState(() => readPreferences({}))
   const saved = useRef(shown)
   const writes = useRef({ last: Promise.resolve(true), running: 0, endedAt: 0 })
@@ -43,10 +43,10 @@ export function usePreferences(data: SettingsData | null, action: AsyncAction) {
   useEffect(() => {
     // An answer that was under way while something was saved may still hold the earlier value.
     const { running, endedAt } = writes.current
-    if (!data || running > 0 || data.readFrom < endedAt) return
-    saved.current = readPreferences(data.preferences)
+    if (!told || running > 0 || told.readFrom < endedAt) return
+    saved.current = readPreferences(told.preferences)
     setShown(saved.current)
-  }, [data])
+  }, [told])
 
   function show<Name extends keyof Preferences>(name: Name, value: Preferences[Name]) {
     setShown((last) => ({ ...last, [name]: value }))
@@ -76,12 +76,13 @@ export function usePreferences(data: SettingsData | null, action: AsyncAction) {
   // The page itself tells its language, which the top bar changes as well.
   return {
     ...shown,
-    /** Why the saved ones could not be read; empty when they were. Until then, the usual ones stand in their place. */
-    error: data ? unreadPart(data, 'preferences') : '',
     language: getLanguage(),
     change,
     changeLanguage: (language: Language) => write(() => saveLanguage(language)),
   }
 }
 
-export type PreferencesState = ReturnType<typeof usePreferences>
+export interface PreferencesState extends ReturnType<typeof usePreferences> {
+  /** Why the saved ones could not be read; empty when they were. Until then, the usual ones stand in their place. */
+  error: string
+}

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { setLanguage, t } from '../../../shared/i18n'
 import { editedProfile, isWebsiteAccepted, passwordProblem } from '../profileViewModel'
-import { readSettingsAccount } from './settingsData'
+import { readSettingsAccount } from './settingsAccount'
 
 setLanguage('en')
 
 const read = (data: unknown, cloud: unknown = {}, status = 'ready') =>
-  readSettingsAccount({ status, data }, { cloud, warnings: [] }, t)
+  readSettingsAccount({ status, data }, { cloud, awaited: false, unclear: false }, t)
 
 test.each([
   { profile: { email: '' }, cloud: { user: { email: 'a@b' } }, email: 'Email not bound', name: 'Vantorel User' },
