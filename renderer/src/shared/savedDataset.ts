@@ -8,7 +8,7 @@ import { pushToast } from './kit/toast'
 import type { JsonObject } from './records/record'
 
 /** The arms may rest, or be lost, before everything is written. */
-export const LOOK_MS = 1500
+const LOOK_MS = 1500
 /** What was saved is listed by then, also a long recording on a slow disk. */
 const SAVING_LIMIT_MS = 30_000
 

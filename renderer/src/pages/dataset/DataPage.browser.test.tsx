@@ -320,6 +320,8 @@ describe('a dataset', () => {
     await short!.getByRole('checkbox').click()
     await expect.element(heading('Replay preview Episode 1')).toBeVisible()
     await expect.element(panel).toHaveTextContent('1 kept2 excluded')
+    await panel.getByLabelText('Min').fill('4')
+    await expect.element(panel.getByLabelText('Episode 1 · Exclude from copy')).toBeChecked()
 
     await button('Create filtered copy').click()
     const name = page.getByLabelText('New dataset name')
@@ -327,15 +329,18 @@ describe('a dataset', () => {
     await name.fill('set B')
     await expect.element(page.getByText('A dataset with this name already exists')).toBeVisible()
     await expect.element(button('Confirm and create')).toBeDisabled()
+    answers[copying] = refusal(1, 'test', 'The disk is full')
+    await name.fill('Set copy')
+    await userEvent.keyboard('{Enter}')
+    await expect.element(page.getByText('The disk is full')).toBeVisible()
     // The copy is made, and its answer lost.
     answers[copying] = () => {
       have('a', 'b', 'copy')
       return nobodyThere()
     }
-    await name.fill('Set copy')
-    await button('Confirm and create').click()
+    await userEvent.keyboard('{Enter}')
     await expect.element(heading('Set copy')).toBeVisible()
-    expect(changes).toEqual([[copying, { dataset_name: 'Set copy', exclude_episode_indices: [0, 2] }]])
+    expect(changes[1]).toEqual([copying, { dataset_name: 'Set copy', exclude_episode_indices: [0, 2] }])
   })
 
   test('without any task is given its first one', async () => {

@@ -19,6 +19,9 @@ const GROUPS = ['duration', 'lowMovement', 'highChange'] as const
 export function DatasetQualityFilter({ filter, selectedEpisodeIndex, onSelectEpisode }: DatasetQualityFilterProps) {
   const t = useT()
   const { open, loading, error, groups, excluded, counts, copy } = filter
+  const candidates = new Set(groups && GROUPS.flatMap((group) => groups[group].map(({ episodeIndex }) => episodeIndex)))
+  // Another range may take an excluded episode out of its group; it stays excluded, so it stays in sight.
+  const unlisted = [...excluded].filter((index) => !candidates.has(index))
   const section = useRef<HTMLElement>(null)
   const wasOpen = useRef(open)
   // The button that opens or closes goes with its press; the keyboard goes on from the one in its place.
@@ -105,6 +108,14 @@ export function DatasetQualityFilter({ filter, selectedEpisodeIndex, onSelectEpi
             ))}
           </div>
           <footer>
+            {unlisted.map((index) => (
+              <ProductCheckboxField
+                key={index}
+                label={`${t('data.qualityFilter.episode', { index: index + 1 })} · ${t('data.qualityFilter.exclude')}`}
+                checked
+                onChange={() => filter.toggleQualityExcluded(index)}
+              />
+            ))}
             <p>
               <strong>{counts.kept}</strong> {t('data.qualityFilter.kept')}
             </p>

@@ -30,7 +30,8 @@ export function NewDatasetNameField({
           type="text"
           value={name}
           placeholder={placeholder}
-          disabled={busy}
+          // Keeps the focus, so that the name can be changed, or tried again, after a failure.
+          readOnly={busy}
           data-autofocus
           aria-invalid={Boolean(error)}
           aria-describedby={error === undefined ? undefined : errorId}

@@ -1,13 +1,9 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { datasetRecordId } from '../../shared/dataset'
-import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { readDatasets } from '../../shared/readDatasets'
 import type { JsonObject } from '../../shared/records/record'
-import { LOOK_MS, savedText, tellSavedElsewhere } from '../../shared/savedDataset'
-
-/** What was saved is listed by then. */
-const LOOKS = 40
+import { savedText, tellSavedElsewhere, useLateListing } from '../../shared/savedDataset'
 
 /** Null when it is not known what there was before. */
 function newDatasets(before: JsonObject[] | null, datasets: JsonObject[]) {
@@ -20,20 +16,20 @@ const onlyOne = (datasets: JsonObject[] | null) => (datasets?.length === 1 ? dat
 
 /** What an evaluation has saved. No run names its dataset, so the one that is new after the run is looked for. */
 export function useSavedEvaluation(atWork: boolean) {
-  const [expected, setExpected] = useState(false)
+  /** Another text for each run; empty once there is nothing to wait for. */
+  const [awaited, setAwaited] = useState('')
   const [saved, setSaved] = useState<JsonObject | null>(null)
   const before = useRef<Promise<JsonObject[] | null>>(Promise.resolve(null))
-  const looks = useRef(0)
 
   const look = useCallback(async () => {
     const found = newDatasets(await before.current, await readDatasets().catch(() => []))
-    if (found?.length !== 0 || ++looks.current === LOOKS) setExpected(false)
+    if (found?.length !== 0) setAwaited('')
     setSaved(onlyOne(found))
   }, [])
-  useSilentObservation(expected && !atWork, LOOK_MS, look)
+  useLateListing(atWork ? '' : awaited, look)
 
   const tellElsewhere = useEffectEvent(() => {
-    if (!expected) return
+    if (!awaited) return
     const known = before.current
     void tellSavedElsewhere(async () => onlyOne(newDatasets(await known, await readDatasets())))
   })
@@ -44,8 +40,7 @@ export function useSavedEvaluation(atWork: boolean) {
     /** Told before each run. */
     expect(isRecorded: boolean) {
       setSaved(null)
-      setExpected(isRecorded)
-      looks.current = 0
+      setAwaited(isRecorded ? crypto.randomUUID() : '')
       if (isRecorded) before.current = readDatasets().catch(() => null)
     },
   }
