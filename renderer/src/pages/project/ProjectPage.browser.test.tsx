@@ -7,7 +7,7 @@ import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { openProject } from '../../shared/openProject'
 import { ACTIVE_PROJECT_CHANGED_EVENT } from '../../shared/projectEvents'
-import { connectBackend, later, nobodyThere } from '../backend.fixture'
+import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
 import { ProjectPage } from './ProjectPage'
 
 const PROJECTS = [
@@ -170,6 +170,22 @@ test.each([
   expect(changes.at(-1)).toEqual(['POST /api/projects/new2/open', {}])
   // Who has turned to something else may want to keep it.
   expect(changes.filter(([operation]) => operation === 'DELETE /api/projects/new1')).toHaveLength(deleted)
+})
+
+test('a project that somebody else has created meanwhile is never deleted for a new one', async () => {
+  answers['POST /api/projects'] = () => {
+    answers['GET /api/projects'] = [...PROJECTS, { project_id: 'other', name: 'Bricks' }]
+    return refusal(1103, 'project.name.duplicate', 'This name is taken')()
+  }
+  const { changes } = await open()
+  await button('New project').click()
+  await nameField.fill('Bricks')
+  await button('Create & start').click()
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await page.getByRole('radio', { name: 'Remote Teleop' }).click()
+  await button('Create & start').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('This name is taken')
+  expect(changes.filter(([operation]) => String(operation).startsWith('DELETE'))).toEqual([])
 })
 
 test('a name can change its letters, but not to another project’s', async () => {

@@ -23,6 +23,8 @@ interface Dependencies {
 interface Try {
   sent: ReturnType<typeof newProject> | null
   createdId: string
+  /** The one that the backend has answered with. One that was found by its name may be somebody else's. */
+  ownId: string
   idsBefore: Set<string>
 }
 
@@ -45,7 +47,7 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
   /** Somebody still looks at the dialog whose answer this is. */
   const awaited = useRef(false)
   // The last try, which may have left a project behind that only needs to be opened.
-  const lastTry = useRef<Try>({ sent: null, createdId: '', idsBefore: new Set() })
+  const lastTry = useRef<Try>({ sent: null, createdId: '', ownId: '', idsBefore: new Set() })
 
   useEffect(() => {
     // Once is enough: the way back must not ask again.
@@ -68,7 +70,7 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
     const isSameDialog = awaited.current
     if (!isSameDialog && lastTry.current.sent?.name !== name) {
       const idsBefore = new Set(projectList(projects).map(projectRecordId))
-      lastTry.current = { sent: null, createdId: '', idsBefore }
+      lastTry.current = { sent: null, createdId: '', ownId: '', idsBefore }
     }
     const attempt = lastTry.current
     awaited.current = true
@@ -78,7 +80,8 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
     }
     const createProject = async () => {
       try {
-        return await sendProject(project)
+        attempt.ownId = await sendProject(project)
+        return attempt.ownId
       } catch (error) {
         const id = findCreated(await api.getProjects().catch(() => null), name)
         if (!id) throw error
@@ -89,7 +92,7 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
       if (attempt.sent) attempt.createdId = findCreated(await api.getProjects(), attempt.sent.name)
       if (attempt.createdId && JSON.stringify(attempt.sent) !== JSON.stringify(project)) {
         // Its purpose can't be changed any more, and nobody has been in it: it gives way to what is wanted by now.
-        if (isSameDialog) await api.deleteProject(attempt.createdId)
+        if (isSameDialog && attempt.createdId === attempt.ownId) await api.deleteProject(attempt.createdId)
         attempt.idsBefore.add(attempt.createdId)
         attempt.createdId = ''
       }
