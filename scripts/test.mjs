@@ -8,7 +8,7 @@ const failed = []
 
 /** Runs one step and shows its output in one piece, so that steps side by side stay readable. */
 function step(name, script, ...args) {
-  const started = Date.now()
+  const started = performance.now()
   return new Promise((resolve) => {
     const child = spawn(process.execPath, [join(root, script), ...args], {
       cwd: root,
@@ -18,7 +18,7 @@ function step(name, script, ...args) {
     let output = ''
     for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text))
     child.on('close', (code) => {
-      const seconds = ((Date.now() - started) / 1000).toFixed(1)
+      const seconds = ((performance.now() - started) / 1000).toFixed(1)
       console.log(`${code === 0 ? '✓' : '✗'} ${name} (${seconds} s)`)
       if (code !== 0) {
         console.log(output)

@@ -62,10 +62,10 @@ export function BackendStartupMask({ status }: { status: BackendStartupStatus })
 }
 
 function useShownSeconds(): number {
-  const [shownAt] = useState(() => Date.now())
+  const [shownAt] = useState(() => performance.now())
   const [now, setNow] = useState(shownAt)
   useEffect(() => {
-    const clock = setInterval(() => setNow(Date.now()), 1000)
+    const clock = setInterval(() => setNow(performance.now()), 1000)
     return () => clearInterval(clock)
   }, [])
   return (now - shownAt) / 1000

@@ -62,15 +62,15 @@ async function observeModelArchiveExport(id: string, progress: ModelArchiveExpor
 }
 
 async function isPackaged(id: string): Promise<boolean> {
-  let lastAnswer = Date.now()
+  let lastAnswer = performance.now()
   for (;;) {
     let state: JsonObject
     try {
       state = asRecord(await api.getModelArchiveBuildProgress(id))
-      lastAnswer = Date.now()
+      lastAnswer = performance.now()
     } catch (error) {
       const isGone = error instanceof ApiError && error.status === 404
-      if (isGone || Date.now() - lastAnswer > PATIENCE_MS) throw error
+      if (isGone || performance.now() - lastAnswer > PATIENCE_MS) throw error
       await delay(POLL_MS)
       continue
     }

@@ -36,8 +36,8 @@ export async function closeRemoteService(): Promise<boolean> {
 
 /** The arm may follow on for some seconds after its operator has gone. Only the backend knows when it rests. */
 export async function armIsLetGo(): Promise<boolean> {
-  const deadline = Date.now() + LET_GO_LIMIT_MS
-  while (Date.now() < deadline) {
+  const deadline = performance.now() + LET_GO_LIMIT_MS
+  while (performance.now() < deadline) {
     const arm = await api.getArmControlStatus().catch(() => null)
     if (arm && asRecord(arm).connected !== true) return true
     await delay(LOOK_INTERVAL_MS)
@@ -51,8 +51,8 @@ function stopStreams() {
 }
 
 async function agentSettles(hasSettled: (status: EdgeStatus) => boolean, withinMs = SETTLE_LIMIT_MS): Promise<boolean> {
-  const deadline = Date.now() + withinMs
-  while (Date.now() < deadline) {
+  const deadline = performance.now() + withinMs
+  while (performance.now() < deadline) {
     try {
       if (hasSettled(await getEdgeStatus({ signal: AbortSignal.timeout(LOOK_LIMIT_MS) }))) return true
     } catch (error) {

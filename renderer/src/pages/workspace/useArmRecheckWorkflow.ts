@@ -28,7 +28,7 @@ export function useArmRecheckWorkflow({ projectId, setup, lastConnection, reload
   async function recheck() {
     if (busy) return
     dismissToast(WARNING)
-    const startedAt = Date.now()
+    const startedAt = performance.now()
     const context = connectionContext(projectId, setup)
     trackAnalyticsEvent('robot_connect_start', context)
 
@@ -37,7 +37,7 @@ export function useArmRecheckWorkflow({ projectId, setup, lastConnection, reload
       connection = asRecord(await writeOrFind(() => api.recheckArmConnection(projectId), findNewCheck))
     })
     reload()
-    const duration_ms = Date.now() - startedAt
+    const duration_ms = Math.round(performance.now() - startedAt)
     if (!result.ok) {
       const failure = { ...context, success: false, duration_ms, ...analyticsErrorParams(result.error) }
       trackAnalyticsEvent('robot_connect_fail', failure)

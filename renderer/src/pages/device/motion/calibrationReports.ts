@@ -23,7 +23,7 @@ export function reportCalibrationEnd(projectId: string, setup: SetupRecord, job:
     ...jobParams(projectId, job),
     robot_type: setupRobotType(setup) || undefined,
     robot_model: setupRobotModel(setup, '') || undefined,
-    duration_ms: Math.max(0, durationMs),
+    duration_ms: Math.round(durationMs),
   }
   if (calibrationIsCompleted(job)) trackAnalyticsEvent('calibration_success', { ...params, success: true })
   else trackAnalyticsEvent('calibration_fail', { ...params, success: false, ...analyticsErrorParams(job.error) })

@@ -45,7 +45,8 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
     action,
     data,
     reload,
-    onCalibrationEnd: (job) => reportCalibrationEnd(projectId, setup, job, Date.now() - calibrationStartedAt.current),
+    onCalibrationEnd: (job) =>
+      reportCalibrationEnd(projectId, setup, job, performance.now() - calibrationStartedAt.current),
   })
   useHeldStep(arms, step, setStep)
 
@@ -55,7 +56,7 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
     boundArms: softwareSetup ? [] : purpose === 'remote_teleop' ? ['follower'] : ['leader', 'follower'],
     canRunAlone: deviceGuideFamily(robot_type) === 'so-arm',
     onStart(job) {
-      calibrationStartedAt.current = Date.now()
+      calibrationStartedAt.current = performance.now()
       reportCalibrationStart(projectId, job)
     },
   })
