@@ -22,7 +22,10 @@ const portOf = (environment) => Number(environment.WEBUI_DESKTOP_BACKEND_PORT) |
 const ANOTHER_PORT = 'choose another port with WEBUI_DESKTOP_BACKEND_PORT.'
 
 function refuseBeside(pid) {
-  giveUp(`The workbench is already running (process ${pid}). Close it first, or ${ANOTHER_PORT}`)
+  giveUp(
+    `The workbench is already running (process ${pid}). Close it first, or give this one its own port and folders ` +
+      'with WEBUI_DESKTOP_BACKEND_PORT, XDG_CONFIG_HOME and XDG_DATA_HOME.',
+  )
 }
 
 /**

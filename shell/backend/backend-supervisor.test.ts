@@ -355,6 +355,14 @@ describe.concurrent('a port that is taken', () => {
     expect(stage.alive()).toEqual([pid])
   })
 
+  test('or free, there is no second backend on the data of another open workbench', async ({ createStage }) => {
+    const [stage, other] = [await createStage(), await createStage()]
+    const pid = await occupyPort(other, { by: '/opt/vantorel/dist/shell/main.js' })
+    writeFileSync(join(stage.layout.stateRoot, 'backend-sidecar.json'), JSON.stringify({ pid, port: other.port }))
+    expect(await stage.supervisor.ensureBackend()).toMatchObject({ ready: false, detail: { code: 1020 } })
+    expect([stage.started(), other.alive()]).toEqual([[], [pid]])
+  })
+
   test('while the backend loads ends the start, and nothing is said to whoever was faster', async ({ createStage }) => {
     const stage = await createStage({ packaged: true })
     stage.behave({ listenAfterMs: 3000 })

@@ -179,6 +179,30 @@ export function createBackendSupervisor(dependencies: Dependencies) {
   const portTaken = ({ message, whose }: PortTaken) =>
     portConflict('backend-port-in-use-incompatible', message, { holder: whose }, { holder: whose })
 
+  /** Ends a backend that no workbench watches any more. The result says why that was impossible. */
+  async function endLeftOver(pid: number): Promise<BackendStartResult | null> {
+    if (await ports.terminateManagedSidecar(pid, paths().preparationLogPath)) {
+      backend.removeSidecarRecord()
+      return null
+    }
+    const message = `Desktop backend port ${host}:${port} is still occupied by a stale Vantorel Robotics backend process that could not be reclaimed automatically.`
+    return portConflict('stale-sidecar-port-reclaim-failed', message, { stale_pid: pid }, { stalePid: pid })
+  }
+
+  /** Two backends on one data folder would overwrite each other's work, whatever their ports. */
+  async function claimFolder(): Promise<BackendStartResult | null> {
+    const record = backend.readSidecarRecord()
+    if (!record?.pid || !isProcessAlive(record.pid)) return null
+    log(`existing sidecar metadata: ${JSON.stringify(record)}`)
+    const whose = await ports.backendOwner(record.pid)
+    if (whose === 'another-workbench') {
+      const message = `The data folder is in use by another open Vantorel Robotics window, with its backend on port ${record.port}.`
+      return portConflict('backend-port-in-use-incompatible', message, { holder: whose }, { holder: whose })
+    }
+    // Whatever it answers; one that was started by hand has no record.
+    return whose === 'left-over' ? endLeftOver(record.pid) : null
+  }
+
   /** Frees the port for a new backend. The result says why there will be none: another is used, or the port is taken. */
   async function claimPort(release: ProductRelease | null): Promise<BackendStartResult | null> {
     try {
@@ -189,47 +213,38 @@ export function createBackendSupervisor(dependencies: Dependencies) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
     }
 
-    const { preparationLogPath } = paths()
-    const logPort = (message: string) => tryAppendLog(preparationLogPath, message)
-    const record = backend.readSidecarRecord()
+    const logPort = (message: string) => tryAppendLog(paths().preparationLogPath, message)
     const { whose, pid } = await ports.backendPortHolder(port)
     log(`backend port ${host}:${port} already in use by=${whose} pid=${pid ?? '<unknown>'}`)
-    log(`existing sidecar metadata: ${record ? JSON.stringify(record) : '<missing>'}`)
     if (whose === 'nobody') {
       await probePort(host, port) // It has just been left.
       return null
     }
     if (whose !== 'left-over' || pid === null) return portTaken(new PortTaken(`${host}:${port}`, whose))
 
-    // The backend of the last start is ended, whatever it answers; one that was started by hand may be of use.
-    if (record?.pid !== pid) {
-      logPort(`backend port already in use, probing existing service at ${managedBaseUrl}`)
-      const existing = await verifyBackendReachable(managedBaseUrl, {
-        timeoutMs: 4000,
-        expectedAppVersion: productVersion(release),
-      })
-      if (existing.ready) {
-        sidecarBaseUrl = managedBaseUrl
-        isThere = () => isProcessAlive(pid)
-        logPort(`reusing existing backend at ${managedBaseUrl}`)
-        return existing
-      }
-      logPort(`existing backend at ${managedBaseUrl} is not reusable: ${existing.error ?? 'unknown error'}`)
+    logPort(`backend port already in use, probing existing service at ${managedBaseUrl}`)
+    const existing = await verifyBackendReachable(managedBaseUrl, {
+      timeoutMs: 4000,
+      expectedAppVersion: productVersion(release),
+    })
+    if (existing.ready) {
+      sidecarBaseUrl = managedBaseUrl
+      isThere = () => isProcessAlive(pid)
+      logPort(`reusing existing backend at ${managedBaseUrl}`)
+      return existing
     }
-    if (await ports.terminateManagedSidecar(pid, preparationLogPath)) {
-      backend.removeSidecarRecord()
-      await probePort(host, port)
-      logPort(`reclaimed backend port ${host}:${port}; starting packaged sidecar`)
-      return null
-    }
-    const message = `Desktop backend port ${host}:${port} is still occupied by a stale Vantorel Robotics backend process that could not be reclaimed automatically.`
-    return portConflict('stale-sidecar-port-reclaim-failed', message, { stale_pid: pid }, { stalePid: pid })
+    logPort(`existing backend at ${managedBaseUrl} is not reusable: ${existing.error ?? 'unknown error'}`)
+    const failed = await endLeftOver(pid)
+    if (failed) return failed
+    await probePort(host, port)
+    logPort(`reclaimed backend port ${host}:${port}; starting packaged sidecar`)
+    return null
   }
 
-  /** Ends the backend that runs and frees its port. An outcome means that no new one is to be started. */
+  /** Ends the backend that runs and frees its place. An outcome means that no new one is to be started. */
   async function makeRoom(release: ProductRelease | null): Promise<Outcome | null> {
     await backend.stop()
-    const result = await claimPort(release)
+    const result = (await claimFolder()) ?? (await claimPort(release))
     if (result) return { result, end: result.ready ? 'ready' : 'failed' }
     sidecarBaseUrl = managedBaseUrl
     isThere = backend.holdsPort

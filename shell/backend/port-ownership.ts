@@ -3,7 +3,7 @@ import { createServer } from 'node:net'
 import { setTimeout as delay } from 'node:timers/promises'
 import { type EndSignal, signalProcess } from '../system/end-process'
 import { tryAppendLog } from '../system/log-retention'
-import { describeProcess, findPortHolder } from '../system/port-holder'
+import { describeProcess, findPortHolder, ownerOf } from '../system/port-holder'
 
 const MANAGED_BACKEND_MARKERS = [
   'backend.desktop_entry',
@@ -105,6 +105,7 @@ export function createPortOwnership({
     /** `own` is the backend that this shell has started, if there is one. */
     backendPortHolder: (port: number, own?: number) =>
       findPortHolder(port, { own, isOurProgram: looksLikeManagedBackend }),
+    backendOwner: (pid: number) => ownerOf(pid, { isOurProgram: looksLikeManagedBackend }),
     terminateManagedSidecar,
   }
 }

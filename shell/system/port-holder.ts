@@ -130,39 +130,41 @@ const ownView = VIEWS[process.platform] ?? macView
 /** Null for a process that is gone. */
 export const describeProcess = (pid: number) => ownView.describe(pid)
 
-/** The one place that decides whose program listens on a port. */
-export async function findPortHolder(
-  port: number,
-  {
-    own,
-    isOurProgram,
-    view = ownView,
-  }: {
-    /** The process that this shell has started to listen there. */
-    own?: number | null
-    /** Whether a command line is that of the program which belongs on this port. */
-    isOurProgram: (command: string) => boolean
-    view?: SystemView
-  },
-): Promise<PortHolder> {
-  // Tells also a listener that does not serve this address. Nothing is sent.
-  if (!(await somebodyAnswers(port))) return { whose: 'nobody', pid: null }
-  const listeners = await view.listeners(port)
-  if (own && listeners.includes(own)) return { whose: 'own', pid: own }
-  const [pid = null] = listeners
-  const listener = pid === null ? null : await view.describe(pid)
-  if (!listener?.isThisUsers) return { whose: 'another-program', pid }
+interface Question {
+  /** The process that this shell has started. */
+  own?: number | null | undefined
+  /** Whether a command line is that of the program which is looked for. */
+  isOurProgram: (command: string) => boolean
+  view?: SystemView
+}
 
-  // What was started for it may have handed the port to a program of its own.
+/** The one place that decides whose program a process is. */
+export async function ownerOf(
+  pid: number,
+  { own, isOurProgram, view = ownView }: Question,
+): Promise<Exclude<PortHolder['whose'], 'nobody'>> {
+  const program = await view.describe(pid)
+  if (!program?.isThisUsers) return 'another-program'
+  // What was started for it may have handed its work to a program of its own.
   let watched = false
-  let ancestor = listener.parent
+  let ancestor = program.parent
   for (let generation = 0; ancestor > 1 && ancestor !== process.pid && generation < MAX_GENERATIONS; generation += 1) {
-    if (ancestor === own) return { whose: 'own', pid }
+    if (ancestor === own) return 'own'
     const facts = await view.describe(ancestor)
     if (!facts) break
     watched ||= WORKBENCH.test(facts.command)
     ancestor = facts.parent
   }
-  if (!isOurProgram(listener.command)) return { whose: 'another-program', pid }
-  return { whose: watched ? 'another-workbench' : 'left-over', pid }
+  if (!isOurProgram(program.command)) return 'another-program'
+  return watched ? 'another-workbench' : 'left-over'
+}
+
+export async function findPortHolder(port: number, question: Question): Promise<PortHolder> {
+  // Tells also a listener that does not serve this address. Nothing is sent.
+  if (!(await somebodyAnswers(port))) return { whose: 'nobody', pid: null }
+  const { own, view = ownView } = question
+  const listeners = await view.listeners(port)
+  if (own && listeners.includes(own)) return { whose: 'own', pid: own }
+  const [pid = null] = listeners
+  return { whose: pid === null ? 'another-program' : await ownerOf(pid, question), pid }
 }
