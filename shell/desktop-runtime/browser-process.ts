@@ -187,7 +187,10 @@ async function launch(start: BrowserStart) {
     detached: process.platform !== 'win32',
     env: { ...process.env, TMPDIR: TMPDIR && TMPDIR.length <= LONGEST_TMPDIR ? TMPDIR : undefined },
   })
-  const exited = exitOf(child)
+  // A quit does not wait for a window that is still opening, whose browser would outlive it for seconds.
+  const endWithThis = () => child.kill()
+  process.once('exit', endWithThis)
+  const exited = exitOf(child).then(() => void process.off('exit', endWithThis))
   let lastWords = ''
   child.stderr?.on('data', (text: Buffer) => {
     lastWords = (lastWords + text).slice(-2_000)
@@ -211,12 +214,7 @@ let early: { profile: string; launched: ReturnType<typeof launch> } | null = nul
 export async function launchEarly(start: BrowserStart) {
   const launched = launch(start)
   early = { profile: start.profile, launched }
-  try {
-    const { child } = await launched
-    process.once('exit', () => child.kill())
-  } catch {
-    // Whoever opens the window hears of it.
-  }
+  await launched.catch(() => {}) // Whoever opens the window hears of it.
 }
 
 function takeEarly(profile: string) {
