@@ -67,12 +67,15 @@ server.on('error', (error: NodeJS.ErrnoException) => {
 if (control) await meetStartFaults(JSON.parse(SIMULATOR_START_FAULTS), control)
 server.listen(Number(WEBUI_BACKEND_PORT), HOST, () => {
   // Only now is it certain that no other backend is at work in this folder.
-  store.transact((world) => {
-    if (store.lastAliveAt === null) return
-    const lastAliveAt = store.lastAliveAt + world.clockAheadMs
-    interruptArmsWork(world, lastAliveAt)
-    endLocalTrainings(world, lastAliveAt)
-  })
+  store.transact(
+    (world) => {
+      if (store.lastAliveAt === null) return
+      const lastAliveAt = store.lastAliveAt + world.clockAheadMs
+      interruptArmsWork(world, lastAliveAt)
+      endLocalTrainings(world, lastAliveAt)
+    },
+    { irrevocable: true }, // A full disk must not keep the operator from where he can make room.
+  )
   setInterval(store.giveSignOfLife, SIGN_OF_LIFE_MS).unref()
   archives.keepOnly(store.mentions)
   log(`simulated backend ready on https://${HOST}:${(server.address() as AddressInfo).port}`)
