@@ -2,11 +2,11 @@ import '../styles/tokens.css'
 import '../styles/components.css'
 import '../styles/frame.css'
 import { StrictMode } from 'react'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { connectBackend, later, nobodyThere, refusal } from '../pages/backend.fixture'
-import { api } from '../shared/api'
+import { api, subscribeWritesInDoubt } from '../shared/api'
 import { setLanguage } from '../shared/i18n'
 import { Modal } from '../shared/kit/Modal'
 import { ResourceIndexRecoveryMask } from './ResourceIndexRecoveryMask'
@@ -28,10 +28,9 @@ beforeEach(() => {
 })
 
 test('the operator rebuilds the index, again after a failure, or works without it', async () => {
-  const reload = vi.fn()
   const screen = await render(
     <StrictMode>
-      <ResourceIndexRecoveryMask reload={reload} />
+      <ResourceIndexRecoveryMask />
     </StrictMode>,
   )
   await missTheIndex()
@@ -41,11 +40,13 @@ test('the operator rebuilds the index, again after a failure, or works without i
   await expect.element(page.getByRole('alert')).toHaveTextContent('The disk is full.')
   await missTheIndex()
   await expect.element(page.getByRole('alert')).toBeVisible()
-  expect(reload).not.toHaveBeenCalled()
+  const readAgain = vi.fn()
+  onTestFinished(subscribeWritesInDoubt(readAgain))
 
   backend.answers[REBUILD] = {}
   await button('Rebuild now').click()
-  await expect.poll(() => reload.mock.calls.length).toBe(1)
+  await expect.element(mask).not.toBeInTheDocument()
+  expect(readAgain).toHaveBeenCalledOnce()
 
   await screen.unmount()
   await render(<ResourceIndexRecoveryMask />)
@@ -55,9 +56,8 @@ test('the operator rebuilds the index, again after a failure, or works without i
   await expect.element(mask).not.toBeInTheDocument()
 })
 
-test('a rebuild that does not end holds nobody, and ends no work later', async () => {
-  const reload = vi.fn()
-  await render(<ResourceIndexRecoveryMask reload={reload} />)
+test('a rebuild that does not end holds nobody', async () => {
+  await render(<ResourceIndexRecoveryMask />)
   await missTheIndex()
   const rebuilt = later()
   backend.answers[REBUILD] = rebuilt.answer
@@ -66,19 +66,19 @@ test('a rebuild that does not end holds nobody, and ends no work later', async (
   await expect.element(mask).not.toBeInTheDocument()
   rebuilt.give({})
   await api.getPreferences().catch(() => {})
-  expect(reload).not.toHaveBeenCalled()
+  await missTheIndex()
+  await expect.element(mask).not.toBeInTheDocument()
 })
 
 test('a rebuild whose answer was lost is done', async () => {
-  const reload = vi.fn()
-  await render(<ResourceIndexRecoveryMask reload={reload} />)
+  await render(<ResourceIndexRecoveryMask />)
   await missTheIndex()
   backend.answers[REBUILD] = () => {
     backend.answers['GET /api/projects'] = []
     return nobodyThere()
   }
   await button('Rebuild now').click()
-  await expect.poll(() => reload.mock.calls.length).toBe(1)
+  await expect.element(mask).not.toBeInTheDocument()
 })
 
 test('a dialog that opens beneath has the keyboard only when the mask has gone', async () => {

@@ -1,22 +1,22 @@
 import { DatabaseBackup } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
-import { api, describeApiError, isUnanswered, subscribeResourceIndexRebuildRequired } from '../shared/api'
+import { useEffect, useState } from 'react'
+import {
+  api,
+  describeApiError,
+  isUnanswered,
+  readScreenAgain,
+  subscribeResourceIndexRebuildRequired,
+} from '../shared/api'
 import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
 import { useT } from '../shared/i18n'
 import { Button } from '../shared/kit/Button'
 import { Modal } from '../shared/kit/Modal'
 import { useNextStepFocus } from './useNextStepFocus'
 
-interface ResourceIndexRecoveryMaskProps {
-  /** Begins the page anew, so that every screen reads what the index now holds. */
-  reload?: () => void
-}
-
 /** Asks what to do about a resource index that the page could not heal by itself. */
-export function ResourceIndexRecoveryMask({ reload = () => window.location.reload() }: ResourceIndexRecoveryMaskProps) {
+export function ResourceIndexRecoveryMask() {
   const { guard: runningTask } = useActiveTaskNavigation()
   const [phase, setPhase] = useState<'hidden' | 'shown' | 'skipped'>('hidden')
-  const skipped = useRef(false)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
 
@@ -35,18 +35,19 @@ export function ResourceIndexRecoveryMask({ reload = () => window.location.reloa
         // Where only the answer was lost, what needs the index can be read again.
         if (!isUnanswered(failure) || !(await api.getProjects().catch(() => null))) throw failure
       })
-      // The operator may have gone back to work, which a new page would end.
-      if (!skipped.current) reload()
+      // A new page would read everything as well, and lose what the operator has typed.
+      readScreenAgain()
+      setPhase((current) => (current === 'skipped' ? current : 'hidden'))
     } catch (failure) {
       console.error('[resource-index] rebuild failed', failure)
       setError(describeApiError(failure))
+    } finally {
       setBusy(false)
     }
   }
 
   function skip() {
     console.warn('[resource-index] rebuild skipped for this app session')
-    skipped.current = true
     setPhase('skipped')
   }
 
