@@ -6,7 +6,7 @@ import { isK330DmFollower } from '../../../shared/device/profiles'
 import { setupRobotType } from '../../../shared/device/setup'
 import { useT } from '../../../shared/i18n'
 import { Button, DeliberateButton } from '../../../shared/kit/Button'
-import { ErrorNotice, Notice } from '../../../shared/kit/layout'
+import { Notice } from '../../../shared/kit/layout'
 import { TeleopDrawing } from '../drawings/TeleopDrawing'
 import { DeviceStepFooter } from '../steps/DeviceStepFooter'
 import { ArmsPanel } from './ArmsPanel'
@@ -66,7 +66,6 @@ export function DeviceTeleopSection({ runtime, footerAccessory }: DeviceTeleopSe
               />
             }
           >
-            {trouble && teleopState === 'verified' && <ErrorNotice error={trouble} />}
             {startsNow && (
               <ul className="teleop-preparation" aria-label={t('device.teleop.preflightTitle')}>
                 <li>{t('device.teleop.preflightArea')}</li>

@@ -76,8 +76,8 @@ export function teleopArmsState(
     // The arm is in the operator's hands, so there is nothing to wait for.
     return { tone, label: t('status.dampedHold'), detail: t('device.teleop.dampedHold.body') }
   }
-  // Arms that were just lost are not called ready.
-  if (state === 'failed' || (state === 'ready' && trouble)) {
+  // Arms that were just lost are not called ready, nor does an earlier test pass for the one that came to nothing.
+  if (state === 'failed' || (trouble && ['ready', 'verified'].includes(state))) {
     const error = trouble ?? describeTaskErrorNotice(motion.error)
     const source = [error?.code && `[${error.code}]`, error?.errorName].filter(Boolean).join(' · ')
     return {
