@@ -172,7 +172,19 @@ test.each([
   expect(changes.filter(([operation]) => operation === 'DELETE /api/projects/new1')).toHaveLength(deleted)
 })
 
-test('a project that somebody else has created meanwhile is never deleted for a new one', async () => {
+test('a project that somebody else has created since the list was read is not entered as the new one', async () => {
+  answers['POST /api/projects'] = refusal(1103, 'project.name.duplicate', 'This name is taken')
+  await open()
+  await button('New project').click()
+  await nameField.fill('Bricks')
+  answers['GET /api/projects'] = [...PROJECTS, { project_id: 'other', name: 'Bricks' }]
+  answers['POST /api/projects/other/open'] = {}
+  await button('Create & start').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('This name is taken')
+  expect(window.location.hash).toBe('#/project')
+})
+
+test('a project that somebody else has created at the same time is never deleted for a new one', async () => {
   answers['POST /api/projects'] = () => {
     answers['GET /api/projects'] = [...PROJECTS, { project_id: 'other', name: 'Bricks' }]
     return refusal(1103, 'project.name.duplicate', 'This name is taken')()

@@ -28,6 +28,8 @@ interface Try {
   idsBefore: Set<string>
 }
 
+const nothingTried = (): Try => ({ sent: null, createdId: '', ownId: '', idsBefore: new Set() })
+
 const newProject = ({ name, description, purpose }: typeof NOTHING_TYPED) => ({
   name: name.trim(),
   description: description.trim(),
@@ -47,7 +49,7 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
   /** Somebody still looks at the dialog whose answer this is. */
   const awaited = useRef(false)
   // The last try, which may have left a project behind that only needs to be opened.
-  const lastTry = useRef<Try>({ sent: null, createdId: '', ownId: '', idsBefore: new Set() })
+  const lastTry = useRef(nothingTried())
 
   useEffect(() => {
     // Once is enough: the way back must not ask again.
@@ -68,10 +70,7 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
     if (!name) pushToast(t('projects.modal.name'), 'warning')
     if (!name || action.busy) return
     const isSameDialog = awaited.current
-    if (!isSameDialog && lastTry.current.sent?.name !== name) {
-      const idsBefore = new Set(projectList(projects).map(projectRecordId))
-      lastTry.current = { sent: null, createdId: '', ownId: '', idsBefore }
-    }
+    if (!isSameDialog && lastTry.current.sent?.name !== name) lastTry.current = nothingTried()
     const attempt = lastTry.current
     awaited.current = true
     const findCreated = (list: unknown, name: string) => {
@@ -89,7 +88,13 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
       }
     }
     const created = await action.run(async () => {
-      if (attempt.sent) attempt.createdId = findCreated(await api.getProjects(), attempt.sent.name)
+      if (attempt.sent) {
+        attempt.createdId = findCreated(await api.getProjects(), attempt.sent.name)
+      } else {
+        // The list on the screen can be older: somebody else's project of this name would pass for the new one.
+        const before = await api.getProjects().catch(() => projects)
+        attempt.idsBefore = new Set(projectList(before).map(projectRecordId))
+      }
       if (attempt.createdId && JSON.stringify(attempt.sent) !== JSON.stringify(project)) {
         // Its purpose can't be changed any more, and nobody has been in it: it gives way to what is wanted by now.
         if (isSameDialog && attempt.createdId === attempt.ownId) await api.deleteProject(attempt.createdId)
