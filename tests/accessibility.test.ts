@@ -3,6 +3,7 @@ import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { createApplication, untilReady } from './application.fixture'
 import { openKit } from './kit/open-kit.fixture'
+import { startRecording } from './start-recording.fixture'
 
 const { browser, address } = await openKit()
 
@@ -61,23 +62,34 @@ test('every screen does, too', async () => {
   expect(found).toEqual([])
 })
 
-test('so does the device setup while the arms move', async () => {
-  await using application = await createApplication()
+/** The screen with its texts in English, for somebody who presses its buttons and looks at what stands there then. */
+async function openScreen(application: Awaited<ReturnType<typeof createApplication>>, screen: string) {
   const page = await application.start().window()
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await untilReady(page)
   await application.backend('PATCH', '/api/preferences', { language: 'en' })
-  await page.evaluate(() => {
-    window.location.hash = '#/device'
-  })
+  await page.evaluate((hash) => {
+    window.location.hash = hash
+  }, screen)
   await page.reload()
-  const press = (name: string | RegExp) => page.getByRole('button', { name, disabled: false }).click()
-  const found: string[] = []
-  const look = async (at: string) => {
-    await page.getByText(at, { exact: true }).first().waitFor()
-    found.push(...(await violations(page)).map((violation) => `${at}: ${violation}`))
-  }
+  return { page, ...lookingAt(page) }
+}
 
+function lookingAt(page: Page) {
+  const found: string[] = []
+  return {
+    found,
+    press: (name: string | RegExp) => page.getByRole('button', { name, disabled: false }).click(),
+    async look(at: string) {
+      await page.getByText(at, { exact: true }).first().waitFor()
+      found.push(...(await violations(page)).map((violation) => `${at}: ${violation}`))
+    },
+  }
+}
+
+test('so does the device setup while the arms move', async () => {
+  await using application = await createApplication()
+  const { page, found, press, look } = await openScreen(application, '#/device')
   await press(/^Teleop check/)
   await press('Teleop again')
   await look('Teleop running')
@@ -91,5 +103,26 @@ test('so does the device setup while the arms move', async () => {
   await press('Start calibration')
   await look('Scanning')
   await press('Stop')
+  expect(found).toEqual([])
+})
+
+test('so does a recording', async () => {
+  await using application = await createApplication()
+  const { page } = await startRecording(application)
+  const { found, look } = lookingAt(page)
+  await look('Recording')
+  expect(found).toEqual([])
+})
+
+test('so does a run, and its question for the release of the arm', async () => {
+  await using application = await createApplication({ scenario: 'signed-in' })
+  const { found, press, look } = await openScreen(application, '#/run')
+  await press('Cloud inference')
+  await press('Start cloud inference')
+  await look('Confirm start')
+  await press('Confirm start')
+  await look('Running')
+  await press('Stop')
+  await look('Arm is home, confirm release')
   expect(found).toEqual([])
 })
