@@ -60,7 +60,7 @@ export function useModelArchiveImport(models: readonly JsonObject[], refreshMode
       warn(t('model.archive.zipRequired'))
       return
     }
-    change({ file: chosen })
+    change({ file: chosen, error: null })
     const isTyped = name.trim() !== '' && name !== (file && nameOf(file))
     if (isTyped) return
     const proposed = nameOf(chosen)
