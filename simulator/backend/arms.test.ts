@@ -13,11 +13,11 @@ test('a recording goes through its episodes and leaves a dataset', async () => {
   const backend = await startBackend()
   const { recording_id } = await startRecording(backend)
   const phases: string[] = []
-  for (let time = 0; time < 30_000; time += 500) {
+  for (let time = 0; time < 30_000; time += 1000) {
     const [recording] = await backend.result('GET /api/recordings')
     const seen = `${recording.phase} ${recording.current_episode}`
     if (phases.at(-1) !== seen) phases.push(seen)
-    await backend.pass(500)
+    await backend.pass(1000)
   }
   const planned = ['preparing 1', 'record 1', 'rest 1', 'record 2', 'saving 2', 'finalizing 2', 'completed 2']
   expect(phases).toEqual(planned)

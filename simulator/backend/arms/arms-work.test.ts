@@ -13,6 +13,7 @@ async function calibrate(scenario: ScenarioName, body: object) {
   for (let second = 0; second < 60; second++) {
     const job = await backend.result(`GET /api/calibration/${job_id}`)
     if (seen.at(-1) !== job.phase) seen.push(job.phase)
+    if (job.status === 'completed') break
     if (job.status === 'awaiting_next') await backend.result(`POST /api/calibration/${job_id}/next`, {})
     await backend.pass(500)
   }
