@@ -16,7 +16,8 @@ const address = (name: string) => pathToFileURL(join(import.meta.dirname, 'pages
 const text = (selector: string) => page.locator(selector).textContent()
 
 test('the start-up page shows what it is told, and keeps what it is not', async () => {
-  await page.clock.install()
+  await page.clock.install({ time: 0 })
+  await page.clock.pauseAt(1000)
   await page.goto(address('startup.html'))
   const tell = (record: object) => page.evaluate(`setShellStartupStatus(${JSON.stringify(record)})`)
   const shown = async () => [await text('#message'), await text('#counter'), await text('#detail')]
@@ -27,7 +28,7 @@ test('the start-up page shows what it is told, and keeps what it is not', async 
   await tell({ message: '<b>', progress: 150, detail: '' })
   expect(await shown()).toEqual(['<b>', '启动进度 100%', ''])
   await page.clock.runFor(65 * 60_000 + 7_000)
-  expect(await text('#elapsed')).toMatch(/^已耗时 65:0[78]$/) // The clock also runs by itself.
+  expect(await text('#elapsed')).toBe('已耗时 65:07')
 })
 
 test('the recovery page explains the failure, and its self-check points at the steps that help', async () => {

@@ -25,39 +25,35 @@ test('every piece of the interface has its name, role and contrast', async () =>
   }
 })
 
-/** One of each kind, and the screens that have no tab of their own. */
-const PROJECTS = {
-  project_blocks: ['#/overview', '#/project', '#/settings', '#/collection'],
-  project_wave: [],
-  project_sorting: [],
-}
-
-test('every screen does, too', async () => {
+test.each([
+  // With the screens that have no tab of their own.
+  { project: 'project_blocks', others: ['#/overview', '#/project', '#/settings', '#/collection'] },
+  { project: 'project_wave', others: [] },
+  { project: 'project_sorting', others: [] },
+])('every screen of $project does, too', async ({ project, others }) => {
   await using application = await createApplication()
   const page = await application.start().window()
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await untilReady(page)
+  await application.backend('POST', `/api/projects/${project}/open`, {})
+  await page.evaluate(() => {
+    window.location.hash = '#/workspace'
+  })
+  await page.reload()
+  await page.locator('.workflow-tabs[aria-busy="false"]').waitFor()
+  const tabs = page.locator('.workflow-tabs a')
   const found: string[] = []
-  for (const [activeProjectId, others] of Object.entries(PROJECTS)) {
-    await application.backend('PATCH', '/simulator/world', { activeProjectId })
-    await page.evaluate(() => {
-      window.location.hash = '#/workspace'
-    })
-    await page.reload()
-    await page.locator('.workflow-tabs[aria-busy="false"]').waitFor()
-    const tabs = page.locator('.workflow-tabs a')
-    for (const screen of [
-      ...(await tabs.evaluateAll((links) => links.map((link) => link.getAttribute('href')!))),
-      ...others,
-    ]) {
-      await page.evaluate((hash) => {
-        window.location.hash = hash
-      }, screen)
-      await page.locator('.page:not([inert]) h1').waitFor()
-      await page.waitForTimeout(1000) // Its records come a moment later.
-      expect(page.url()).toContain(screen)
-      found.push(...(await violations(page)).map((violation) => `${screen}: ${violation}`))
-    }
+  for (const screen of [
+    ...(await tabs.evaluateAll((links) => links.map((link) => link.getAttribute('href')!))),
+    ...others,
+  ]) {
+    await page.evaluate((hash) => {
+      window.location.hash = hash
+    }, screen)
+    await page.locator('.page:not([inert]) h1').waitFor()
+    await page.waitForTimeout(1000) // Its records come a moment later.
+    expect(page.url()).toContain(screen)
+    found.push(...(await violations(page)).map((violation) => `${screen}: ${violation}`))
   }
   expect(found).toEqual([])
 })

@@ -52,6 +52,15 @@ export async function reloadBesideArms(page: Page) {
   await page.reload()
 }
 
+/** Episodes whose replay no machine is too slow to stop. */
+export async function lengthenEpisodes({ backend }: Pick<Awaited<ReturnType<typeof createApplication>>, 'backend'>) {
+  const { datasets } = JSON.parse((await backend('GET', '/simulator/world')).body).result
+  for (const { episodes } of datasets) {
+    for (const episode of episodes) episode.frame_count = episode.picture_count = 18_000
+  }
+  await backend('PATCH', '/simulator/world', { datasets })
+}
+
 export interface ApplicationOptions {
   /** The world that the simulated backend begins with. */
   scenario?: string

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, reloadBesideArms, untilReady } from './application.fixture'
+import { createApplication, lengthenEpisodes, reloadBesideArms, untilReady } from './application.fixture'
 
 const WORK = [
   {
@@ -40,6 +40,7 @@ test('whatever moves the arm keeps its stop over a lost start, a reload and a st
   const page = await application.start().window()
   await untilReady(page)
   await backend('PATCH', '/api/preferences', { language: 'en' })
+  await lengthenEpisodes(application)
   const button = (name: string) => page.getByRole('button', { name, exact: true }).first()
   const stop = page.locator('.stop-button')
   const fault = (operation: string, effect: string) =>

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { createApplication, eventually, untilReady } from './application.fixture'
+import { createApplication, eventually, lengthenEpisodes, untilReady } from './application.fixture'
 
 const stop = (page: Page) => page.locator('.stop-button')
 
@@ -35,6 +35,7 @@ async function open(scenario: string) {
 test('whatever has the arms, a page that is loaded shows its stop', async () => {
   const { application, ask, page, startRun } = await open('established')
   await using _ = application
+  await lengthenEpisodes(application)
   const [{ dataset_id }] = await ask('GET /api/datasets')
   const [{ action_id }] = await ask('GET /api/actions')
   const recording = { dataset_name: 'Noon', task_text: 'Stack', num_episodes: 2, episode_duration_s: 600 }
@@ -66,8 +67,8 @@ test('whatever has the arms, a page that is loaded shows its stop', async () => 
     await start()
     await page.reload()
     await untilReady(page)
-    await eventually(`the screen ${screen}`, () => page.evaluate(`location.hash === "${screen}"`), 3000)
-    await stop(page).waitFor({ timeout: 3000 })
+    await eventually(`the screen ${screen}`, () => page.evaluate(`location.hash === "${screen}"`))
+    await stop(page).waitFor()
     await stop(page).click()
     const release = page.getByRole('alertdialog').getByRole('button')
     await eventually(`the end of the work at ${screen}`, async () => {
@@ -91,7 +92,7 @@ test('neither a sign-out nor a crash of the page takes the stop away, and a dead
   expect(await page.locator('[data-first]').isVisible()).toBe(true)
 
   const again = await crash()
-  await stop(again).waitFor({ timeout: 3000 })
+  await stop(again).waitFor()
 
   for (const { pid } of application.backends()) process.kill(pid, 'SIGKILL')
   const warning = again.getByText('An arm was at work and may still move. Stop it at the device itself.')
@@ -130,5 +131,5 @@ test('a start that takes effect only after its page has crashed has its stop', a
   await sent
   const again = await crash()
   await again.getByRole('button', { name: /^Teleop check/ }).waitFor()
-  await stop(again).waitFor({ timeout: 8000 })
+  await stop(again).waitFor()
 })

@@ -153,13 +153,17 @@ function cutPower(changes: number) {
 
 const noIndex = async (): Promise<Rebuilt> => ({ ok: false, error: 'no index' })
 
-test('a move that is cut short at any step leaves all data in one place, and what is made afterwards stays', async () => {
+test('a move that is cut short at any step leaves all data in one place, and what is made afterwards stays', async ({
+  signal,
+}) => {
   const outcomes = new Set<string>()
   for (let changes = 0; ; changes += 1) {
     const { folder, first } = await install()
     first.runtime.record.answers.folder.push(join(folder, 'disk'))
     const { target } = await first.data.chooseDataMigrationTarget({})
+    signal.throwIfAborted() // Out of time, it must not take the disk away from the tests behind it.
     const power = cutPower(changes)
+    onTestFinished(power.restore)
     await first.data.startDataMigration({ target })
     const cut = power.happened()
     power.restore()
