@@ -97,7 +97,8 @@ export function DatasetEpisodeSection(props: DatasetEpisodeSectionProps) {
           onRename={props.onTaskRename}
         />
       )}
-      {props.qualitySlot}
+      {/* It marks episodes for a copy, too: one choice at a time. */}
+      {!batch.mode && props.qualitySlot}
       <div className="episodes__panes">
         <div className="episodes__pane">
           <div className="episodes__choices">
