@@ -82,6 +82,8 @@ function browserArguments({ profile, firstPage, width, height, debuggingPort }: 
     '--password-store=basic',
     '--hide-crash-restore-bubble',
     '--disable-features=BackForwardCache',
+    // The shell itself tries a failed page again; the browser's own attempt would replace that one, and end unheard.
+    '--disable-auto-reload',
     '--autoplay-policy=no-user-gesture-required',
     // A window that others cover shows the arm's state all the same, and keeps its time.
     '--disable-backgrounding-occluded-windows',
