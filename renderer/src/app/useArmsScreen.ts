@@ -3,10 +3,10 @@ import { readScreenAgain } from '../shared/api'
 import { useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
 import {
   type ArmsScreen,
-  areArmsBusy,
   armsAreBusyElsewhere,
   askWhatHasArms,
   isArmsScreen,
+  mayArmsBeBusy,
 } from '../shared/arms/armsQuestion'
 import { letWindowGo } from '../shared/arms/quitGuard'
 import { useWindowHolder } from '../shared/arms/useQuitGuard'
@@ -33,7 +33,7 @@ interface ArmsScreenState {
 }
 
 async function watch() {
-  if (await areArmsBusy()) armsAreBusyElsewhere.notify()
+  if (await mayArmsBeBusy()) armsAreBusyElsewhere.notify()
 }
 
 /**

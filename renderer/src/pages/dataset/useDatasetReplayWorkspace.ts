@@ -6,6 +6,7 @@ import {
   completePendingActiveTaskNavigation,
 } from '../../shared/arms/activeTaskNavigation'
 import { confirmedInTime, insistOnStop, releaseArm, startArms, stopStart, untilAtRest } from '../../shared/arms/armStop'
+import { replayWork } from '../../shared/arms/armsWork'
 import { isGoneWork, rememberGoneWork } from '../../shared/arms/goneWork'
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { replayHasArm, replayId, replayStatus } from '../../shared/arms/replay'
@@ -192,9 +193,9 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
 
   /** The stop carries no id, so it is not sent again once another replay may have begun. */
   async function isEnding(id: string): Promise<boolean> {
-    const seen = asRecord(await (id ? api.getDatasetReplay(id) : api.getActiveDatasetReplay()))
+    const seen = replayWork(await (id ? api.getDatasetReplay(id) : api.getActiveDatasetReplay()))
     // Before its start has arrived, an arm at rest says nothing about the stop.
-    return !isMovingReplay(seen) && (id !== '' || !begun.current)
+    return seen ? seen.isEnding : id !== '' || !begun.current
   }
 
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
@@ -238,8 +239,6 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
     release: damped ? { releasing, confirm: confirmRelease } : null,
   }
 }
-
-const isMovingReplay = (replay: JsonObject) => replayStatus(replay) === 'running' && !isDampedHoldRuntime(replay)
 
 /**
  * Looks for a replay that this screen does not follow: from before a reload, from a start without an answer, or from

@@ -1,6 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ApiError } from '../api'
-import { abandonStops, insistOnStop } from './armStop'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { ApiError, api } from '../api'
+import { abandonStops, insistOnStop, startArms, stopStart } from './armStop'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -48,4 +48,48 @@ test('a second press sends at once while the first hangs, but not on a double cl
   press()
   expect(await first).toBeUndefined()
   expect(send).toHaveBeenCalledTimes(2)
+})
+
+describe('a start that is stopped before its answer', () => {
+  const replay = (id: string, status: string) => ({ replay_id: id, status })
+  const seen = vi.spyOn(api, 'getActiveDatasetReplay')
+  const stopActive = vi.spyOn(api, 'stopDatasetReplay')
+  const stop = vi.fn(async () => {})
+  let answer = (_replay: unknown) => {}
+  beforeEach(async () => {
+    vi.clearAllMocks()
+    seen.mockResolvedValue(null)
+    stopActive.mockResolvedValue({})
+    const send = () =>
+      new Promise((resolve) => {
+        answer = resolve
+      })
+    void startArms({ screen: 'data', send, stop })
+    await vi.advanceTimersByTimeAsync(0)
+    stopStart()
+  })
+
+  test.each([
+    ['is stopped although no list names it yet', null, 1],
+    ['is stopped when it moves', replay('a', 'running'), 1],
+    ['gets no second stop on its way home', replay('a', 'stopping'), 0],
+    ['gets no second stop when the arm holds itself', replay('a', 'damped_hold'), 0],
+  ])('%s', async (_, work, stops) => {
+    await vi.advanceTimersByTimeAsync(100)
+    seen.mockResolvedValue(work)
+    answer({})
+    await vi.advanceTimersByTimeAsync(50)
+    expect(stop).toHaveBeenCalledTimes(stops)
+    expect(stopActive).not.toHaveBeenCalled()
+  })
+
+  test('is stopped once more when the browser has sent it again', async () => {
+    seen.mockResolvedValue(replay('a', 'running'))
+    await vi.advanceTimersByTimeAsync(300)
+    expect(stopActive).toHaveBeenCalledTimes(1)
+    seen.mockResolvedValue(replay('b', 'running'))
+    answer({})
+    await vi.advanceTimersByTimeAsync(0)
+    expect(stop).toHaveBeenCalledTimes(1)
+  })
 })

@@ -137,7 +137,7 @@ export async function startArms<Answer>({ screen, prepare, send, stop }: ArmsSta
   let seenId: string | null = null
   /** From when on nothing that begins is this start. */
   let end = Number.POSITIVE_INFINITY
-  let stopAnswered: (() => unknown) | null = null
+  let answered: { answer: Answer } | null = null
   let giveUp = () => {}
   const givenUp = new Promise<null>((resolve) => {
     giveUp = () => resolve(null)
@@ -145,14 +145,14 @@ export async function startArms<Answer>({ screen, prepare, send, stop }: ArmsSta
 
   async function stopAsItBegins() {
     const stoppedAt = performance.now()
-    end = Math.min(end, stoppedAt + LATECOMER_MS)
+    endsWithin(LATECOMER_MS)
     const doubt = setTimeout(() => setUnconfirmed(screen, true), SOON_MS)
     const letGo = () => {
       clearTimeout(doubt)
       setUnconfirmed(screen, false)
       giveUp()
     }
-    const isOpen = () => latestStart === own && stopAnswered === null && performance.now() < end
+    const isOpen = () => latestStart === own && answered === null && performance.now() < end
     // Also after it was stopped: the browser sends a request again whose answer got lost.
     while (isOpen()) {
       const { work, unanswered } = await askWhetherAtWork(screen)
@@ -168,15 +168,24 @@ export async function startArms<Answer>({ screen, prepare, send, stop }: ArmsSta
     letGo()
   }
 
-  const endsSoon = () => {
-    end = Math.min(end, performance.now() + START_LIMIT_MS)
+  async function stopAnswered(answer: Answer) {
+    // The answer may come long after the work, which has its stop by now and may be on its way home.
+    const nobodyTells = delay(KNOW_LIMIT_MS).then(() => ({ work: null }))
+    const { work } = await Promise.race([askWhetherAtWork(screen), nobodyTells])
+    const hasItsStop = work ? work.isEnding || work.id === seenId : seenId !== null
+    if (latestStart !== own || hasItsStop) return
+    armsAreBusyElsewhere.notify()
+    void stop(answer)
+  }
+
+  const endsWithin = (limitMs: number) => {
+    end = Math.min(end, performance.now() + limitMs)
   }
   const own = {
     stop() {
       if (isStopped || performance.now() > end) return
       isStopped = true
-      if (stopAnswered) stopAnswered()
-      else void stopAsItBegins()
+      void (answered ? stopAnswered(answered.answer) : stopAsItBegins())
     },
   }
   latestStart = own
@@ -188,17 +197,13 @@ export async function startArms<Answer>({ screen, prepare, send, stop }: ArmsSta
   const sent = send()
   sent.then(
     (answer) => {
-      endsSoon()
-      stopAnswered = () => {
-        if (latestStart !== own || seenId !== null) return
-        armsAreBusyElsewhere.notify()
-        void stop(answer)
-      }
-      if (isStopped) stopAnswered()
+      endsWithin(START_LIMIT_MS)
+      answered = { answer }
+      if (isStopped) void stopAnswered(answer)
     },
     (error) => {
       // Without an answer it may still be on its way.
-      if (!isUnanswered(error)) endsSoon()
+      endsWithin(isUnanswered(error) ? LATECOMER_MS : START_LIMIT_MS)
     },
   )
   return Promise.race([sent, givenUp])

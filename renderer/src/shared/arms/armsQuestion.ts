@@ -80,11 +80,13 @@ export const isArmsScreen = (route: string) => QUESTIONS.some(({ screen }) => sc
 /** A screen tells that the arms are at work with something that it cannot stop. */
 export const armsAreBusyElsewhere = createListeners<[]>()
 
-/** A quick look whether anything at all is at work with the arms; false when nobody can tell. */
-export const areArmsBusy = () =>
-  api.getActionRuntime().then(
+const QUICK_LOOK_MS = 1500
+
+/** A quick look; true unless the backend says that nothing at all is at work with the arms. */
+export const mayArmsBeBusy = () =>
+  within(QUICK_LOOK_MS, api.getActionRuntime()).then(
     (runtime) => readActionRuntime(runtime).active,
-    () => false,
+    () => true,
   )
 
 /** The agent's program may hang; its silence is no answer, and the backend knows as well whether the arm is driven. */

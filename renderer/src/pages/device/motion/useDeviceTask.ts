@@ -2,6 +2,7 @@ import { type RefObject, useCallback, useEffect, useEffectEvent, useRef, useStat
 import { describeApiErrorNotice, type ErrorNoticeData } from '../../../shared/api'
 import { completePendingActiveTaskNavigation } from '../../../shared/arms/activeTaskNavigation'
 import { insistOnStop, startArms } from '../../../shared/arms/armStop'
+import { askWhetherAtWork } from '../../../shared/arms/armsQuestion'
 import { type DeviceTask, taskIsEnding, taskRecord } from '../../../shared/arms/deviceTasks'
 import { rememberGoneWork } from '../../../shared/arms/goneWork'
 import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
@@ -58,7 +59,8 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
   }
 
   async function isEnding(id: string): Promise<boolean> {
-    if (!id) return false
+    // Before its start has arrived, arms at rest say nothing about the stop.
+    if (!id) return (await askWhetherAtWork('device')).work?.isEnding === true
     const seen = await task.read(id).then(
       (reply) => taskRecord(task, reply),
       () => null,
