@@ -28,7 +28,7 @@ import { useActionDeleteWorkflow } from './useActionDeleteWorkflow'
 import { useActionPlaybackWorkflow } from './useActionPlaybackWorkflow'
 import { useActionRecordWorkflow } from './useActionRecordWorkflow'
 import { useActionRuntime } from './useActionRuntime'
-import { useArmWork } from './useArmWork'
+import { useActionWork } from './useActionWork'
 import { useObservedActionJob } from './useObservedActionJob'
 import '../../styles/activity.css'
 
@@ -43,7 +43,7 @@ export function ActivityPage() {
   const observation = useActionRuntime()
   const { snapshot: runtime, awaitingTruth, error: runtimeError } = observation.observation
   const jobs = useObservedActionJob(runtime, reload)
-  const arm = useArmWork({ action, runtime: observation, jobs })
+  const arm = useActionWork({ action, runtime: observation, jobs })
   const { intent } = arm
 
   const draft = useActionRecordWorkflow({ actions, action, arm, reload })

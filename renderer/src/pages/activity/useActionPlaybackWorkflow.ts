@@ -3,12 +3,12 @@ import { api } from '../../shared/api'
 import type { ActionPlayback } from '../../shared/api/actions'
 import { useT } from '../../shared/i18n'
 import { parsePlaybackDurationLimitS } from './playbackDuration'
-import type { useArmWork } from './useArmWork'
+import type { useActionWork } from './useActionWork'
 
 export type ActionPlaybackWorkflow = ReturnType<typeof useActionPlaybackWorkflow>
 
 /** Asks how an action is to be played, and starts it. */
-export function useActionPlaybackWorkflow(arm: ReturnType<typeof useArmWork>) {
+export function useActionPlaybackWorkflow(arm: ReturnType<typeof useActionWork>) {
   const t = useT()
   const [actionId, setActionId] = useState('')
   const [mode, setMode] = useState<ActionPlayback['mode']>('once')

@@ -4,14 +4,14 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { inlineNameConflictMessage } from '../../shared/nameEdit'
 import { isActionNameTaken, type RecordedAction } from './actionRecord'
-import type { useArmWork } from './useArmWork'
+import type { useActionWork } from './useActionWork'
 
 export type ActionRecordWorkflow = ReturnType<typeof useActionRecordWorkflow>
 
 interface Dependencies {
   actions: readonly RecordedAction[]
   action: AsyncAction
-  arm: ReturnType<typeof useArmWork>
+  arm: ReturnType<typeof useActionWork>
   reload: () => unknown
 }
 

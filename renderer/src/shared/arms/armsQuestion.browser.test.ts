@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ApiError, api } from '../api'
-import { askWhatHasArms } from './armsQuestion'
+import { askWhatHasArms, mayArmsBeBusy } from './armsQuestion'
 import { rememberGoneWork } from './goneWork'
 
 const AT_REST = {
@@ -137,4 +137,16 @@ test('an open remote service is told by its agent, and by the backend when the a
   expect((await ask()).screen).toBeNull()
   answer({ getArmControlStatus: { connected: true } }, hangs)
   expect((await ask()).screen).toBe('remote')
+})
+
+test.each([
+  ['an idle runtime', AT_REST.getActionRuntime, false],
+  ['other work', { machine_state: 'busy', busy: true }, true],
+  ['an error', refuses(1000), true],
+  ['no answer', hangs, true],
+])('the quick look takes arms for at rest only when it is told so: %s', async (_, getActionRuntime, busy) => {
+  answer({ getActionRuntime })
+  const looked = mayArmsBeBusy()
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(await looked).toBe(busy)
 })

@@ -5,11 +5,11 @@ import { useT } from '../../../shared/i18n'
 import { DeliberateButton, IconButton } from '../../../shared/kit/Button'
 import { PanelCard } from '../../../shared/kit/PanelCard'
 import { ArmsPanel } from './ArmsPanel'
-import type { ArmsWork } from './useArmsWork'
 import type { DeviceRuntimeWorkflow } from './useDeviceRuntimeWorkflow'
+import type { SetupWork } from './useSetupWork'
 
 /** Shown while the follower carries its own weight. */
-export function GravityCompensationPanel({ arms }: { arms: ArmsWork }) {
+export function GravityCompensationPanel({ arms }: { arms: SetupWork }) {
   const t = useT()
   const session = gravityCompensationWorkflowState(arms.tasks.gravity)
   const state = arms.stopping ? 'stopping' : arms.starting ? 'starting' : session

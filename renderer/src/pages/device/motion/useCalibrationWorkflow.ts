@@ -10,7 +10,7 @@ import {
 } from '../../../shared/device/workflowRecords'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { asRecord, type JsonObject } from '../../../shared/records/record'
-import type { ArmsWork } from './useArmsWork'
+import type { SetupWork } from './useSetupWork'
 
 const ARMS_ARE_BUSY = 4007
 const SERVO_IS_SILENT = { code: 4002 }
@@ -20,7 +20,7 @@ export type CalibrationWorkflow = ReturnType<typeof useCalibrationWorkflow>
 
 interface CalibrationOptions {
   action: AsyncAction
-  arms: ArmsWork
+  arms: SetupWork
   /** The arms that are connected to a port of this computer. */
   boundArms: readonly DevicePortBindingRole[]
   /** Whether the arms can find their joints' travel by themselves. */

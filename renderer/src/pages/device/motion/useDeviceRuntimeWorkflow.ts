@@ -12,10 +12,10 @@ import type { DevicePageData } from '../steps/devicePageData'
 import { enteredStep, type SetupStep } from '../steps/deviceSteps'
 import { reportCalibrationEnd, reportCalibrationStart } from './calibrationReports'
 import { teleopJudgedAbnormal, teleopReadinessState } from './teleopStepViewModel'
-import { useArmsWork } from './useArmsWork'
 import { useCalibrationWorkflow } from './useCalibrationWorkflow'
 import { useGravityWorkflow } from './useGravityWorkflow'
 import { useHeldStep } from './useHeldStep'
+import { useSetupWork } from './useSetupWork'
 import { useTeleopWorkflow } from './useTeleopWorkflow'
 
 interface DeviceRuntimeOptions {
@@ -41,7 +41,7 @@ export function useDeviceRuntimeWorkflow(options: DeviceRuntimeOptions) {
   const softwareSetup = isSoftwareDeviceSetup(setup)
   const calibrationStartedAt = useRef(0)
 
-  const arms = useArmsWork({
+  const arms = useSetupWork({
     action,
     data,
     reload,

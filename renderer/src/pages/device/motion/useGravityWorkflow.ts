@@ -4,14 +4,14 @@ import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useT } from '../../../shared/i18n'
 import { dismissToast, pushErrorToast } from '../../../shared/kit/toast'
 import { asRecord } from '../../../shared/records/record'
-import type { ArmsWork } from './useArmsWork'
+import type { SetupWork } from './useSetupWork'
 
 const DIAGNOSTIC_TOAST_KEY = 'device:gravity-diagnostic'
 
 export type GravityDiagnostic = 'none' | 'running' | 'passed' | 'failed'
 
 /** Lets the follower carry its own weight, so that the operator can move it by hand. */
-export function useGravityWorkflow(action: AsyncAction, arms: ArmsWork) {
+export function useGravityWorkflow(action: AsyncAction, arms: SetupWork) {
   const t = useT()
   const [diagnostic, setDiagnostic] = useState<GravityDiagnostic>('none')
 

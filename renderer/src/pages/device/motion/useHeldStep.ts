@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import type { DeviceNavigationReason } from '../../../shared/arms/deviceWork'
 import { useHeldScreen } from '../../../shared/arms/useHeldScreen'
 import type { SetupStep } from '../steps/deviceSteps'
-import type { ArmsWork } from './useArmsWork'
+import type { SetupWork } from './useSetupWork'
 
 const TASK_NAMES = {
   'device-session-zero': 'navigationGuard.task.sessionZero',
@@ -13,7 +13,7 @@ const TASK_NAMES = {
 
 /** Keeps the operator at the step from which the arms can be stopped, as long as something moves them. */
 export function useHeldStep(
-  { holder, atRest, stopAndWait }: ArmsWork,
+  { holder, atRest, stopAndWait }: SetupWork,
   step: SetupStep,
   setStep: (step: SetupStep) => void,
 ) {

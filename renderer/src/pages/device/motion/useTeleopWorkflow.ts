@@ -14,11 +14,11 @@ import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAs
 import { useT } from '../../../shared/i18n'
 import { pushToast } from '../../../shared/kit/toast'
 import { asRecord, firstPresent, type JsonObject } from '../../../shared/records/record'
-import type { ArmsWork } from './useArmsWork'
+import type { SetupWork } from './useSetupWork'
 
 interface TeleopOptions {
   action: AsyncAction
-  arms: ArmsWork
+  arms: SetupWork
   softwareSetup: boolean
   fps: number
   returnToCalibration: () => void

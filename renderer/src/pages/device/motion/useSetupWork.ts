@@ -23,7 +23,7 @@ const LOOK_INTERVAL_MS = 1000
 /** How long a start without an answer may still take effect. */
 const LOST_START_MS = 10_000
 
-interface ArmsWorkOptions {
+interface SetupWorkOptions {
   action: AsyncAction
   data: DevicePageData | null
   reload: Resource<DevicePageData>['reload']
@@ -31,13 +31,13 @@ interface ArmsWorkOptions {
   onCalibrationEnd: (job: JsonObject) => void
 }
 
-export type ArmsWork = ReturnType<typeof useArmsWork>
+export type SetupWork = ReturnType<typeof useSetupWork>
 
 /**
  * Everything that moves the arms during the setup: what runs, how it is started, and the one stop for all of it. Only
  * the backend says how a task stands; until it has, the arms count as moving.
  */
-export function useArmsWork({ action, data, reload, onCalibrationEnd }: ArmsWorkOptions) {
+export function useSetupWork({ action, data, reload, onCalibrationEnd }: SetupWorkOptions) {
   const stops = useRef(0)
   const [stopsUnderWay, setStopsUnderWay] = useState(0)
   const [refusal, setRefusal] = useState<ErrorNoticeData | null>(null)

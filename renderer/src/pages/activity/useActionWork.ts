@@ -47,7 +47,7 @@ interface Dependencies {
 }
 
 /** Starts the arm, stops it and lets it go. A stop waits for nothing else that is under way. */
-export function useArmWork({ action, runtime, jobs }: Dependencies) {
+export function useActionWork({ action, runtime, jobs }: Dependencies) {
   const { snapshot, error: readError } = runtime.observation
   const [intent, setIntent] = useState<PendingActionIntent | null>(null)
   /** The arm was seen at work, whether its start is answered or not. */
