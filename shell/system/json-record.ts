@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import type { JsonRecord } from '../../contract/webui'
 import { messageOf } from './error-text'
 import { retryWhileHeld } from './while-held'
@@ -20,6 +20,8 @@ export function parseJson(text: string): unknown {
 
 /** Fails for a file that is missing or damaged. Editors on Windows put a mark before the text. */
 export function readJson(path: string): unknown {
+  // Reading a device or a pipe may never end.
+  if (!statSync(path).isFile()) throw new Error(`${path} is not a file`)
   // A file that another program holds for a moment is not damaged.
   const text = retryWhileHeld(() => readFileSync(path, 'utf8'), { codes: ['EBUSY'] })
   return JSON.parse(text.replace(/^\uFEFF/, ''))
