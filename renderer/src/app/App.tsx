@@ -1,5 +1,5 @@
 import { type MouseEvent, useEffect, useRef, useState } from 'react'
-import { giveUpIndexRebuild, readScreenAgain, subscribeResourceIndexBootstrap } from '../shared/api'
+import { giveUpIndexRebuild, subscribeResourceIndexBootstrap } from '../shared/api'
 import { interceptActiveTaskAnchor, useActiveTaskNavigation } from '../shared/arms/activeTaskNavigation'
 import { shouldShowBackendStartupMask } from '../shared/desktop/desktop'
 import { useKeyboardPlace } from '../shared/hooks/useKeyboardPlace'
@@ -58,7 +58,6 @@ function AppShell() {
   const shuttingDown = useShutdownStarted()
   const main = useRef<HTMLElement>(null)
 
-  useReadingForAccount()
   useKeyboardPlace()
   useStartupNotices(languageSettled)
   useUnsavedFiles()
@@ -125,14 +124,6 @@ function AppShell() {
       {!shuttingDown && <ToastPortal />}
     </div>
   )
-}
-
-/** What was read for another account, or for nobody, is read again. What the operator has typed stays. */
-function useReadingForAccount() {
-  const { accountRevision } = useCloudAccount()
-  useEffect(() => {
-    if (accountRevision > 0) readScreenAgain()
-  }, [accountRevision])
 }
 
 /** Long after an index of the usual size is there. */

@@ -181,10 +181,14 @@ describe('the session', () => {
   test('of another account, which another program has signed in, is taken over when the operator comes back', async () => {
     await open(ANN)
     await state('ann@b.example, ready')
+    backend.answers['GET /api/account'] = later().answer
+    void api.getAccount()
     backend.answers[SESSION] = { authenticated: true, user: { id: 'bob', email: 'bob@b.example' } }
     window.dispatchEvent(new Event('focus'))
     await state('bob@b.example, ready')
     expect(cloud.accountRevision).toBe(1)
+    backend.answers['GET /api/account'] = { profile: { username: 'Bob' } }
+    expect(await api.getAccount(), 'not what was asked for the former one').toEqual({ profile: { username: 'Bob' } })
   })
 
   test('is not ended by an answer from before the sign-in', async () => {

@@ -1,5 +1,5 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react'
-import { api, subscribeCloudAuthInvalidation } from '../../shared/api'
+import { api, readScreenAgain, subscribeCloudAuthInvalidation } from '../../shared/api'
 import { setAnalyticsUser, trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import { useReturnToWindow } from '../../shared/hooks/useReturnToWindow'
 import { t } from '../../shared/i18n'
@@ -55,8 +55,10 @@ function createActions(setSession: Dispatch<SetStateAction<CloudSession>>) {
     setSession(current)
   }
 
+  /** What was read for another account, or for nobody, is read again. What the operator has typed stays. */
   function growAccountRevision() {
     change({ accountRevision: current.accountRevision + 1 })
+    readScreenAgain()
   }
 
   function signOut() {

@@ -1,5 +1,5 @@
 import { RefreshCw, Trash2, Upload } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { api, describeTaskError } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -16,7 +16,6 @@ import { Skeleton } from '../../shared/kit/Skeleton'
 import { pushToast, useActionToastFeedback } from '../../shared/kit/toast'
 import { inlineNameConflictMessage } from '../../shared/nameEdit'
 import { asRecord, type JsonObject } from '../../shared/records/record'
-import { useLastingAction } from '../../shared/useLastingAction'
 import { useToldAction } from '../../shared/useToldAction'
 import { ModelArchiveExportModal } from './ModelArchiveExportModal'
 import { ModelArchiveImportModal } from './ModelArchiveImportModal'
@@ -106,21 +105,31 @@ function ModelGrid({
   refreshModelsSilently: () => Promise<unknown>
 }) {
   const t = useT()
+  const action = useToldAction('model-library-action-feedback')
   const reading = useAsyncAction()
-  const action = useLastingAction(reading)
-  useActionToastFeedback(action.errorNotice, action.message, { key: 'model-library-action-feedback' })
+  useActionToastFeedback(reading.errorNotice, '', { key: 'model-library-detail-feedback' })
   // Large models take their time, and nothing else waits for them, nor for a name.
   const deletion = useToldAction('model-library-deletion-feedback')
   const renaming = useToldAction('model-library-rename-feedback')
   const [detail, setDetail] = useState<JsonObject | null>(null)
+  /** The model whose detail is being read, until the operator goes on to something else. */
+  const awaitedId = useRef('')
   const [exported, setExported] = useState<JsonObject | null>(null)
   const [deleted, setDeleted] = useState<JsonObject | null>(null)
   const archive = useModelArchiveImport(models, refreshModelsSilently)
   const share = useModelShare({ action, models, refreshModelsSilently })
 
   function inspect(model: JsonObject) {
-    if (action.busy) return
-    void reading.run(async () => setDetail(asRecord(await api.getModel(modelRecordId(model)))))
+    const id = modelRecordId(model)
+    awaitedId.current = id
+    void reading.run(async () => {
+      try {
+        const record = asRecord(await api.getModel(id))
+        if (awaitedId.current === id) setDetail(record)
+      } catch (error) {
+        if (awaitedId.current === id) throw error
+      }
+    })
   }
 
   async function rename(model: JsonObject, name: string): Promise<InlineEditSaveResult> {
@@ -169,7 +178,12 @@ function ModelGrid({
   }
 
   return (
-    <div className="models">
+    <div
+      className="models"
+      onClickCapture={() => {
+        awaitedId.current = ''
+      }}
+    >
       <header className="models__header">
         <h1 tabIndex={-1}>{t('model.listTitle')}</h1>
         <IconButton

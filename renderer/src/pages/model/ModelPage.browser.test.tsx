@@ -353,6 +353,20 @@ describe('the models', () => {
     expect(changes).toEqual([['PATCH /api/models/a', { name: 'Free' }]])
   })
 
+  test('wait for no detail that is late, and are not covered by it', async () => {
+    const late = later()
+    answers['GET /api/models/a'] = () => late.answer
+    answers['GET /api/models/b'] = model('b', { task: 'Stack' })
+    await open('models')
+    await button(/View detail: Model a/).click()
+    await button('Delete').first().click()
+    late.give(model('a'))
+    await dialog().getByRole('button', { name: 'Cancel' }).click()
+    await expect.element(dialog()).not.toBeInTheDocument()
+    await button(/View detail: Model b/).click()
+    await expect.element(dialog().getByRole('heading', { name: 'Model b' })).toBeVisible()
+  })
+
   test('are exported one at a time, also when the operator has left', async () => {
     const late = later()
     answers['POST /api/models/a/export-build'] = {}

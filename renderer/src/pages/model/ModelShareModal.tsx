@@ -85,7 +85,7 @@ export function ModelShareModal({ share, busy }: { share: ModelShare; busy: bool
           </Button>
         </>
       ) : (
-        <Button variant="primary" busy={busy} onClick={share.connect}>
+        <Button variant="primary" busy={busy || session === null} onClick={share.connect}>
           {t('data.hf.configureSession')}
         </Button>
       )}

@@ -87,7 +87,8 @@ export function useModelShare({ action, models, refreshModelsSilently }: ModelSh
     setRepoName(huggingFaceRepoName(modelDisplayName(next)))
     setPrivate(true)
     setUpdateExisting(false)
-    void action.run(account.read)
+    // The library does not wait for the hub.
+    void account.read()
   }
 
   async function submit() {

@@ -47,8 +47,11 @@ const writesInDoubt = createListeners<[]>()
 
 /** Told when a write failed that the backend may have carried out: only a look tells how things are. */
 export const subscribeWritesInDoubt = writesInDoubt.subscribe
-/** For who has learned elsewhere that things are no longer as the screen has read them. */
-export const readScreenAgain = writesInDoubt.notify
+/** For who has learned elsewhere that things are no longer as the screen has read them, or will have. */
+export function readScreenAgain() {
+  readsInFlight.clear()
+  writesInDoubt.notify()
+}
 
 /** Told when the resource index is missing and the page cannot heal it by itself. */
 export const subscribeResourceIndexRebuildRequired = indexRebuildRequired.subscribe
