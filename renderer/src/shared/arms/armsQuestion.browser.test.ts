@@ -139,14 +139,15 @@ test('an open remote service is told by its agent, and by the backend when the a
   expect((await ask()).screen).toBe('remote')
 })
 
-test.each([
-  ['an idle runtime', AT_REST.getActionRuntime, false],
-  ['other work', { machine_state: 'busy', busy: true }, true],
-  ['an error', refuses(1000), true],
-  ['no answer', hangs, true],
-])('the quick look takes arms for at rest only when it is told so: %s', async (_, getActionRuntime, busy) => {
-  answer({ getActionRuntime })
+test.each<[string, Answers, boolean]>([
+  ['an idle runtime', {}, false],
+  ['other work', { getActionRuntime: { machine_state: 'busy', busy: true } }, true],
+  ['an error', { getActionRuntime: refuses(1000) }, true],
+  ['no answer, while others are answered', { getActionRuntime: hangs }, true],
+  ['no answer to anything', { getActionRuntime: hangs, getActiveSessionZero: hangs }, false],
+])('the quick look spares only a backend at rest, or one that answers nothing: %s', async (_, answers, busy) => {
+  answer(answers)
   const looked = mayArmsBeBusy()
-  await vi.advanceTimersByTimeAsync(1500)
+  await vi.advanceTimersByTimeAsync(2500)
   expect(await looked).toBe(busy)
 })

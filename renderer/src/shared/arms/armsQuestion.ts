@@ -1,4 +1,4 @@
-import { ApiError, api, subscribeResourceIndexBootstrap } from '../api'
+import { ApiError, api, isUnanswered, subscribeResourceIndexBootstrap } from '../api'
 import { createListeners } from '../api/listeners'
 import { asRecord } from '../records/record'
 import { isActiveRun } from '../run'
@@ -81,13 +81,23 @@ export const isArmsScreen = (route: string) => QUESTIONS.some(({ screen }) => sc
 export const armsAreBusyElsewhere = createListeners<[]>()
 
 const QUICK_LOOK_MS = 1500
+const SECOND_LOOK_MS = 1000
 
-/** A quick look; true unless the backend says that nothing at all is at work with the arms. */
-export const mayArmsBeBusy = () =>
-  within(QUICK_LOOK_MS, api.getActionRuntime()).then(
-    (runtime) => readActionRuntime(runtime).active,
-    () => true,
-  )
+/**
+ * A quick look. Where this question alone fails or hangs, anything may be at work with the arms. A backend that answers
+ * nothing at all cannot tell more when it is asked more.
+ */
+export async function mayArmsBeBusy(): Promise<boolean> {
+  try {
+    return readActionRuntime(await within(QUICK_LOOK_MS, api.getActionRuntime())).active
+  } catch (error) {
+    if (!isUnanswered(error)) return true
+    return within(SECOND_LOOK_MS, api.getActiveSessionZero()).then(
+      () => true,
+      (error) => !isUnanswered(error),
+    )
+  }
+}
 
 /** The agent's program may hang; its silence is no answer, and the backend knows as well whether the arm is driven. */
 const AGENT_LIMIT_MS = 1000
