@@ -45,3 +45,34 @@ test('a policy is trained on recorded demonstrations, and its model is found, sh
   const { result } = JSON.parse((await application.backend('GET', '/api/models')).body)
   expect(result[0]).toMatchObject({ dataset_id: 'dataset_blocks_1', train_steps: 5000, source_kind: 'local_training' })
 })
+
+test('a cloud training that the page before has sent is not bought again', async () => {
+  await using application = await createApplication({ scenario: 'signed-in' })
+  const page = await application.start().window()
+  await untilReady(page)
+  const start = (within = page.locator('body')) => within.getByRole('button', { name: 'Start training', exact: true })
+  const openForm = async () => {
+    await page.evaluate(() => {
+      window.location.hash = '#/model'
+    })
+    const gpu = page.getByRole('option', { name: /credits \/ hour$/ }).first()
+    await page.getByLabel('Training hardware').selectOption(await gpu.getAttribute('value'))
+    await page.getByText(/^Estimated charge/).waitFor()
+  }
+  await openForm()
+  await start().click()
+  const operation = 'POST /api/cloud/train-jobs'
+  await application.backend('POST', '/simulator/faults', { operation, effect: 'after', ms: 12_000 })
+  const sent = page.waitForRequest(
+    (request) => request.method() === 'POST' && request.url().endsWith('/cloud/train-jobs'),
+  )
+  await start(page.getByRole('dialog')).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await sent
+  await page.waitForTimeout(500) // It has reached the backend, which says nothing yet.
+  await page.reload()
+  await untilReady(page)
+  await openForm()
+  expect(await start().isEnabled()).toBe(false)
+  await page.getByRole('button', { name: 'Stop', exact: true }).waitFor()
+})

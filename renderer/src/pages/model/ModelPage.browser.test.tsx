@@ -211,6 +211,32 @@ describe('a cloud training', () => {
     await expect.element(page.getByText(UNCONFIRMED)).not.toBeInTheDocument()
   })
 
+  test('is not bought beside one that has begun in another window since the list was read', async () => {
+    const backend = await chooseCloud()
+    await expect.element(confirm()).toBeEnabled()
+    answers['GET /api/cloud/train-jobs'] = [{ ...JOB, dataset_id: 'd2' }]
+    answers['GET /api/cloud/train-jobs/j1'] = JOB
+    await confirm().click()
+    await expect.element(button('Stop')).toBeVisible()
+    await expect.element(page.getByText('Cloud training started')).not.toBeInTheDocument()
+    expect(started(backend)).toEqual([])
+  })
+
+  test('is not asked about again by itself once its GPU was gone, as after the end of a session', async () => {
+    await chooseCloud()
+    await expect.element(confirm()).toBeEnabled()
+    answers['GET /api/cloud/auth/me'] = { authenticated: false }
+    answers[QUOTE] = refused(6101, 401, 'cloud.auth.required')
+    window.dispatchEvent(new Event('focus'))
+    await expect.element(dialog()).not.toBeInTheDocument()
+    answers['GET /api/cloud/auth/me'] = { authenticated: true, user: { id: 'u' }, account: 'o@example.org' }
+    answers[QUOTE] = quote(1000)
+    window.dispatchEvent(new Event('focus'))
+    await expect.element(page.getByLabelText('Training hardware')).toHaveValue('cloud:a')
+    await expect.element(button('Start training')).toBeEnabled()
+    await expect.element(dialog()).not.toBeInTheDocument()
+  })
+
   test('names its steps before money is spent', async () => {
     await chooseCloud()
     await expect.element(dialog()).toHaveTextContent(/Steps\s*1000/)

@@ -3,6 +3,7 @@ import { hourlyPriceText, nonNegativeNumber } from '../../shared/credits'
 import type { Translator } from '../../shared/i18n'
 import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { type TrainingMode, toNumber } from './trainingJob'
+import { localTrainingPolicyOptions } from './trainingPolicy'
 
 type MaybeHardware = JsonObject | null | undefined
 
@@ -52,13 +53,15 @@ function cloudHardware(flavor: JsonObject): JsonObject {
   }
 }
 
-/** This computer, whatever policy is wanted now: it is the way back from the cloud. Then what that has at a known price. */
+/** This computer, if it can train the policy, then what the cloud has at a known price. */
 export function trainingHardwareOptions(
   computeHardware: readonly JsonObject[],
   flavors: readonly JsonObject[],
+  policy = '',
 ): JsonObject[] {
+  const trainsHere = !policy || localTrainingPolicyOptions.includes(policy)
   return [
-    ...computeHardware.filter(isLocalComputeHardware),
+    ...(trainsHere ? computeHardware.filter(isLocalComputeHardware) : []),
     ...flavors.map(cloudHardware).filter(trainingHardwareAvailable),
   ]
 }

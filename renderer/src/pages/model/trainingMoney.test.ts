@@ -19,11 +19,12 @@ setLanguage('en')
 const LOCAL = { gpu: 'LOCAL' }
 const A100 = { name: 'a100-80', gpu_type: 'A100', pretty_name: 'A100 80GB', idle_gpu_num: 3, credits_per_hour: 68493 }
 
-test('offered is this computer, and what the cloud has at a price', () => {
+test('offered is this computer where it can train the policy, and what the cloud has at a price', () => {
   const flavors = [A100, { name: 'b', available: false, credits_per_hour: 1 }, { name: 'c' }]
-  const offered = trainingHardwareOptions([LOCAL, { hardware_id: 'x' }], flavors)
-  const labels = offered.map((row) => trainingHardwareLabel(row, t))
-  expect(labels).toEqual(['local · free', 'A100 80GB · 3 idle · 100 credits / hour'])
+  const labels = (policy: string) =>
+    trainingHardwareOptions([LOCAL, { hardware_id: 'x' }], flavors, policy).map((row) => trainingHardwareLabel(row, t))
+  expect(labels('act')).toEqual(['local · free', 'A100 80GB · 3 idle · 100 credits / hour'])
+  expect(labels('pi05')).toEqual(['A100 80GB · 3 idle · 100 credits / hour'])
   expect(trainingHardwareLabel({ hardware_name: 'D', price_milli_per_hour: 500 }, t)).toBe('D · CNY 0.500 / hour')
 })
 

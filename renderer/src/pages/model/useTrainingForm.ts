@@ -83,7 +83,12 @@ export function useTrainingForm({ parts, jobs, lists }: TrainingFormOptions) {
     (answer) => (Array.isArray(answer) ? answer.map(asRecord) : []),
     [cloudEnabled, accountRevision, gpuPolicy],
   )
-  const offered = trainingHardwareOptions(computeHardware.value, gpus.loading ? [] : gpus.value)
+  const catalogLacksAct =
+    parts.cloudModels.missing || !cloudModels.some((model) => cloudTrainingModelPolicy(model) === 'act')
+  // Where the policy cannot be changed, this computer is the way back from the cloud.
+  const isPolicyOpen = !observed && cloudEnabled && !catalogLacksAct
+  const flavors = gpus.loading ? [] : gpus.value
+  const offered = trainingHardwareOptions(computeHardware.value, flavors, isPolicyOpen ? gpuPolicy : '')
   const jobGpu = observed?.mode === 'cloud' ? trainingJobSelectedGpuType(observedJob) : ''
   const jobHardware = jobGpu && !trainingHardwareIdForJobGpu(offered, jobGpu) ? [trainingJobHardwareOption(jobGpu)] : []
   const hardwareOptions = [...offered, ...jobHardware]
@@ -108,7 +113,8 @@ export function useTrainingForm({ parts, jobs, lists }: TrainingFormOptions) {
     if (jobValues) edit({ ...Object.fromEntries(told), stepsFor: '' })
   }
 
-  const offersLocal = computeHardware.loading || computeHardware.missing || offered.some(isLocalComputeHardware)
+  const offersLocal =
+    computeHardware.loading || computeHardware.missing || computeHardware.value.some(isLocalComputeHardware)
   const composed = composeTrainingPolicy(
     draft.policy,
     hardware === null && offersLocal ? null : mode,
@@ -138,10 +144,7 @@ export function useTrainingForm({ parts, jobs, lists }: TrainingFormOptions) {
   // Nobody has chosen the cloud as long as this computer can still be chosen.
   const needsCloud = mode === 'cloud' && (hardware !== null || !trainsHere)
   const catalogLoading = needsCloud && (parts.cloudModels.loading || (!datasetArm && parts.setup.loading))
-  const catalogUnavailable =
-    needsCloud &&
-    !catalogLoading &&
-    (parts.cloudModels.missing || !cloudModels.some((model) => cloudTrainingModelPolicy(model) === 'act'))
+  const catalogUnavailable = needsCloud && !catalogLoading && catalogLacksAct
   const jobsError = needsCloud ? lists.cloud.error && t('common.apiUnavailable') : lists.local.error
   const hardwareLoading = hardware === null && (computeHardware.loading || gpus.loading)
   const needs = [

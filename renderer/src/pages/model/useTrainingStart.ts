@@ -10,14 +10,12 @@ import { useToldAction } from '../../shared/useToldAction'
 import { modelDatasetId } from './modelRecord'
 import { trainingStartPayload } from './trainingHardware'
 import { isObservedTrainingJob, jobId, jobTotalSteps, type TrainingMode } from './trainingJob'
-import { useStartUnderWay, whileStarting } from './trainingStart'
+import { SHOW_LIMIT_MS, useStartUnderWay, whileStarting } from './trainingStart'
 import type { ModelTrainingJobWorkspace } from './useModelTrainingJobWorkspace'
 import type { TrainingForm } from './useTrainingForm'
 import { readTrainingJobs, type TrainingJobLists } from './useTrainingJobLists'
 
 const STARTS = { local: api.startLocalTrainJob, cloud: api.startCloudTrainJob }
-/** A training shows by then, also when nobody could say that it has begun. The cloud takes its time. */
-const SHOW_LIMIT_MS = { local: 3000, cloud: 30_000 }
 
 interface TrainingStartOptions {
   form: TrainingForm
@@ -36,7 +34,8 @@ export function useTrainingStart({ form, jobs, lists, blocked }: TrainingStartOp
   const [asked, setAsked] = useState(false)
   const { mode, dataset, datasetId, hardware, hardwareId, policy, trainSteps, price, obstacle } = form
   const isAtWork = jobs.observed !== null
-  if (isAtWork && asked) setAsked(false)
+  // Money is asked for only by a press: what was taken back, as by the end of a session, does not come back by itself.
+  if (asked && (isAtWork || !dataset || !hardware || !trainSteps)) setAsked(false)
 
   const forgetError = useEffectEvent(() => action.setError(''))
   const hasFailed = action.error !== ''
@@ -53,15 +52,17 @@ export function useTrainingStart({ form, jobs, lists, blocked }: TrainingStartOp
       policy_type: context.policyType,
       hardware_id: usedHardwareId,
     }
-    const knownIds = lists[place].jobs.map((job) => jobId(job))
+    const isActive = (job: JsonObject) => isObservedTrainingJob(job, place)
     const isThis = (job: JsonObject) =>
-      !knownIds.includes(jobId(job)) &&
-      isObservedTrainingJob(job, place) &&
-      modelDatasetId(job) === datasetId &&
-      (jobTotalSteps(job) ?? trainSteps) === trainSteps
+      isActive(job) && modelDatasetId(job) === datasetId && (jobTotalSteps(job) ?? trainSteps) === trainSteps
     let started: JsonObject = {}
     const result = await action.runResult(() =>
       whileStarting(async () => {
+        // One may have begun in another window since the list was read, and two would both be paid.
+        if ((await readTrainingJobs[place]()).some(isActive)) {
+          void lists.reloadSilently(place)
+          throw new Error(t('model.activeConflict'))
+        }
         const answer = STARTS[place](body)
         const end = answer.catch(async (error) => {
           if (leavesDoubt(error)) await delay(SHOW_LIMIT_MS[place])
@@ -118,7 +119,7 @@ export function useTrainingStart({ form, jobs, lists, blocked }: TrainingStartOp
   return {
     busy,
     canStart: !obstacle && !busy && !lists[mode].loading,
-    confirming: asked && dataset !== null && hardware !== null && trainSteps !== null,
+    confirming: asked,
     canConfirm: !obstacle && !busy && price.ready,
     cancelConfirmation: () => setAsked(false),
     start,
