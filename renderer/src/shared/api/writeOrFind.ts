@@ -37,6 +37,9 @@ const holds = (record: JsonObject, changes: JsonObject): boolean =>
     return isRecord(value) && isRecord(saved) ? holds(saved, value) : (saved ?? '') === (value ?? '')
   })
 
+/** With these the backend passes on that it knows no more itself: a service behind it was silent, or unclear. */
+const UNCLEAR = /(unconfirmed|unknown|timeout|unavailable|response_invalid|request_failed|downstream\.failed)$/
+
 /**
  * Whether a write that failed may have been done all the same. An answer that cannot be read, or one of a gateway on the
  * way, refuses nothing, and "exists already" may be the answer to the write itself, sent a second time.
@@ -44,7 +47,7 @@ const holds = (record: JsonObject, changes: JsonObject): boolean =>
 export function leavesDoubt(error: unknown): boolean {
   if (!(error instanceof ApiError) || error.status === null) return true
   const isRefusal = error.status >= 400 && error.status < 500 && ![408, 409].includes(error.status)
-  return !isRefusal || error.errorName.endsWith('_unconfirmed')
+  return !isRefusal || UNCLEAR.test(error.errorName)
 }
 
 const LOOK_INTERVAL_MS = 2000
