@@ -273,6 +273,14 @@ test('what ended a playback while the screen was away is told when it returns', 
   await expect.element(page.getByRole('alert'), inTime).toHaveTextContent('Power was lost.')
 })
 
+test('a playback from before that the backend has forgotten greets nobody', async () => {
+  localStorage.setItem('vantorel.robotics.action.started', JSON.stringify({ kind: 'playback', id: 'job' }))
+  answers['GET /api/actions/playbacks/job'] = refusal(5030)
+  await open()
+  await expect.poll(() => localStorage.getItem('vantorel.robotics.action.started'), inTime).toBeNull()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
 test.each([
   { what: 'lost', error: new ApiError('/import', 'Nobody there'), told: 'Action imported' },
   { what: 'refused', error: new ApiError('/import', 'Broken archive', 422), told: 'Broken archive' },

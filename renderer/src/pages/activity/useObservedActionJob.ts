@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import { ApiError, api, describeApiErrorNotice, describeTaskErrorNotice } from '../../shared/api'
 import { type ActionJob, type ActionJobKind, actionJobIsTerminal, readActionJob } from '../../shared/arms/actionJob'
 import type { ActionRuntime } from '../../shared/arms/actionRuntime'
+import { isFinishedTaskError } from '../../shared/arms/activeTaskNavigation'
 import { useFollowed } from '../../shared/hooks/useFollowed'
 import { t } from '../../shared/i18n'
 import { dismissToast, pushErrorToast } from '../../shared/kit/toast'
@@ -55,8 +56,10 @@ export function useObservedActionJob(runtime: ActionRuntime | null, onEnd: () =>
       keep({ kind, job: seen })
     },
     onFailure(error) {
-      pushErrorToast(describeApiErrorNotice(error), { key: toastKey(job?.id ?? '') })
-      if (!(error instanceof ApiError) || error.status !== 404) return
+      const isGone = isFinishedTaskError(error) || (error instanceof ApiError && error.status === 404)
+      // One from before this screen was opened has simply ended meanwhile.
+      if (!isGone || job?.outcome) pushErrorToast(describeApiErrorNotice(error), { key: toastKey(job?.id ?? '') })
+      if (!isGone) return
       // It will never be found again.
       forgetStarted(job?.id ?? '')
       setObserved(null)
