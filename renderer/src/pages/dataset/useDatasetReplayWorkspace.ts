@@ -12,6 +12,7 @@ import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
 import { replayHasArm, replayId, replayStatus } from '../../shared/arms/replay'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { useWindowHolder } from '../../shared/arms/useQuitGuard'
+import { useStops } from '../../shared/arms/useStops'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useFollowed } from '../../shared/hooks/useFollowed'
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
@@ -54,10 +55,9 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   const [starting, setStarting] = useState(false)
   const [stopping, setStopping] = useState(0)
   const [releasing, setReleasing] = useState(false)
-  // These are read and written outside the drawing cycle: by a second press, or by an answer that was overtaken.
   /** Told while a start is under way, as soon as the arm is seen at work. */
   const begun = useRef<(() => void) | null>(null)
-  const stops = useRef(0)
+  const stops = useStops()
 
   const [followed, setFollowed] = useState<JsonObject | null>(null)
   const news = useRef(0)
@@ -122,12 +122,12 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   }, [activeReplay, keep])
 
   const look = useCallback(async () => {
-    const stopsBefore = stops.current
+    const wasStopped = stops.watch()
     const seen = asRecord(await api.getActiveDatasetReplay())
     dismissReplayUnread()
     // An answer from before a stop says how it was.
-    if (replayHasArm(seen) && !latest.current.armHeld && stops.current === stopsBefore) keep(seen)
-  }, [keep])
+    if (replayHasArm(seen) && !latest.current.armHeld && !wasStopped()) keep(seen)
+  }, [keep, stops])
   const unknown = useReplayFromElsewhere(!armHeld, look)
 
   useEffect(() => {
@@ -142,7 +142,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   async function start() {
     if (!confirming || begun.current) return
     const { datasetId, episode } = confirming
-    const stopsBefore = stops.current
+    const wasStopped = stops.watch()
     const hasBegun = new Promise<null>((resolve) => {
       begun.current = () => resolve(null)
     })
@@ -156,7 +156,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
         // The browser repeats a request whose answer got lost, and the second one is told that the first is at work.
         const seen = asRecord(await api.getActiveDatasetReplay().catch(() => null))
         if (!replayHasArm(seen)) throw error
-        if (stops.current === stopsBefore) keep(seen)
+        if (!wasStopped()) keep(seen)
         const { datasetId: replayedId, episodeIndex } = presentReplay(seen)
         // Somebody else was quicker, and it is his replay that has the arm.
         if (replayedId !== datasetId || episodeIndex !== episode.episode_index) {
@@ -179,7 +179,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
 
   /** Stops whatever replay has the arm, whatever else is under way; it can be asked again at any time. */
   async function stop(): Promise<'accepted' | 'over'> {
-    stops.current++
+    stops.tell()
     setStopping((count) => count + 1)
     const id = latest.current.armHeld ? replayId(latest.current.followed) : ''
     if (!id) stopStart()

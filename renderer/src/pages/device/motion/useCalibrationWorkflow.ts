@@ -55,11 +55,11 @@ export function useCalibrationWorkflow({ action, arms, boundArms, canRunAlone, o
   async function start() {
     if (action.busy || !arms.atRest) return
     const options = runsAlone ? { mode: 'auto_feetech', target: 'both', trigger: 'manual' } : {}
-    const stops = arms.stops.current
+    const wasStopped = arms.stops.watch()
     await arms.start('device-calibration', async () => {
       // Arms that measure themselves begin at once.
       if (runsAlone || mustGiveUpFirst.current) await giveUpSaved(askWhetherArmsAnswer)
-      if (arms.stops.current !== stops) return
+      if (wasStopped()) return
       const started = await arms.calibration.start(() => api.startCalibration({ reuse_existing: false, ...options }))
       if (started && calibrationJobId(started)) onStart(started)
     })
@@ -81,13 +81,13 @@ export function useCalibrationWorkflow({ action, arms, boundArms, canRunAlone, o
         },
       )
     setContinuing(true)
-    const stops = arms.stops.current
+    const wasStopped = arms.stops.watch()
     await action.run(async () => {
       await giveUpSaved().catch((error: unknown) => {
         mustGiveUpFirst.current = error instanceof ApiError && error.code === ARMS_ARE_BUSY
         throw error
       })
-      if (arms.stops.current === stops) await arms.calibration.command(goOn)
+      if (!wasStopped()) await arms.calibration.command(goOn)
     })
     setContinuing(false)
   }

@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { describeApiErrorNotice, type ErrorNoticeData } from '../../../shared/api'
 import { completePendingActiveTaskNavigation } from '../../../shared/arms/activeTaskNavigation'
 import { insistOnStop, startArms } from '../../../shared/arms/armStop'
@@ -6,13 +6,13 @@ import { askWhetherAtWork } from '../../../shared/arms/armsQuestion'
 import { type DeviceTask, taskIsEnding, taskRecord } from '../../../shared/arms/deviceTasks'
 import { rememberGoneWork } from '../../../shared/arms/goneWork'
 import { isHardwareReleasedRuntime } from '../../../shared/arms/hardwareSafety'
+import type { Stops } from '../../../shared/arms/useStops'
 import { useFollowed } from '../../../shared/hooks/useFollowed'
 import { pushErrorToast } from '../../../shared/kit/toast'
 import type { JsonObject } from '../../../shared/records/record'
 
 interface DeviceTaskOptions {
-  /** How often the operator has asked for a stop, of whatever work. */
-  stops: RefObject<number>
+  stops: Stops
   /** What has to be known before the end of a task is shown. */
   beforeEnd?: () => Promise<unknown>
   /** Told once of each task that was started here, when it has ended. */
@@ -90,10 +90,10 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
 
   /** Any other command. What it answers is out of date when a stop was asked for in the meantime. */
   async function command(send: () => Promise<unknown>): Promise<JsonObject> {
-    const stopsBefore = stops.current
+    const wasStopped = stops.watch()
     const answer = taskRecord(task, await send())
     if (task.isOver(answer)) await beforeEnd?.()
-    if (task.idOf(answer) && stops.current === stopsBefore) keep(answer)
+    if (task.idOf(answer) && !wasStopped()) keep(answer)
     return answer
   }
 

@@ -12,6 +12,7 @@ import {
   deviceNavigationReason,
   HOLDERS,
 } from '../../../shared/arms/deviceWork'
+import { useStops } from '../../../shared/arms/useStops'
 import { isDampedHoldMotion } from '../../../shared/device/setupGuard'
 import type { AsyncAction, AsyncActionResult } from '../../../shared/hooks/useAsyncAction'
 import type { Resource } from '../../../shared/hooks/useResource'
@@ -38,7 +39,7 @@ export type SetupWork = ReturnType<typeof useSetupWork>
  * the backend says how a task stands; until it has, the arms count as moving.
  */
 export function useSetupWork({ action, data, reload, onCalibrationEnd }: SetupWorkOptions) {
-  const stops = useRef(0)
+  const stops = useStops()
   const [stopsUnderWay, setStopsUnderWay] = useState(0)
   const [refusal, setRefusal] = useState<ErrorNoticeData | null>(null)
   const [starts, setStarts] = useState<readonly DeviceNavigationReason[]>([])
@@ -149,7 +150,7 @@ export function useSetupWork({ action, data, reload, onCalibrationEnd }: SetupWo
 
   /** Stops whatever has the arms, whatever else is under way. It can be asked again at any time. */
   async function stop(): Promise<boolean> {
-    stops.current++
+    stops.tell()
     if (!holder) return true
     const kind = HOLDERS[holder]
     if (!followedId(kind)) stopStart()

@@ -32,21 +32,21 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
    * The Session Zero after which the arms may move by themselves: only one that the operator asked for on this screen,
    * and only until he stops anything.
    */
-  const awaited = useRef({ id: '', stops: 0 })
+  const awaited = useRef({ id: '', wasStopped: (): boolean => false })
 
   async function startTeleop() {
     if (action.busy || !arms.atRest) return
     arms.motion.keep(null)
-    const stops = arms.stops.current
+    const wasStopped = arms.stops.watch()
     await begin(async () => {
       if (!softwareSetup) {
         const session = await arms.sessionZero.start(() => api.startSessionZero('verify_motion'))
         if (!session) return
         if (!sessionZeroIsTerminal(session)) {
-          awaited.current = { id: sessionZeroId(session), stops }
+          awaited.current = { id: sessionZeroId(session), wasStopped }
           return
         }
-        if (!sessionZeroCompletedSuccessfully(session) || arms.stops.current !== stops) return
+        if (!sessionZeroCompletedSuccessfully(session) || wasStopped()) return
       }
       await startTest()
     })
@@ -66,10 +66,10 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
 
   const session = arms.tasks.sessionZero
   const goOn = useEffectEvent(() => {
-    const { id, stops } = awaited.current
+    const { id, wasStopped } = awaited.current
     if (!id || sessionZeroId(session) !== id || !sessionZeroIsTerminal(session)) return
-    awaited.current = { id: '', stops: 0 }
-    if (sessionZeroCompletedSuccessfully(session) && arms.stops.current === stops) void begin(startTest)
+    awaited.current = { id: '', wasStopped }
+    if (sessionZeroCompletedSuccessfully(session) && !wasStopped()) void begin(startTest)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: every news of the session is the reason to look at it.
   useEffect(() => goOn(), [session])
@@ -77,7 +77,7 @@ export function useTeleopWorkflow({ action, arms, softwareSetup, fps, returnToCa
   async function confirmZero() {
     if (action.busy) return
     const id = sessionZeroId(session)
-    awaited.current = { id, stops: arms.stops.current }
+    awaited.current = { id, wasStopped: arms.stops.watch() }
     await action.run(() =>
       arms.sessionZero.command(() =>
         writeOrFind(
