@@ -1,5 +1,6 @@
 import { onTestFinished, vi } from 'vitest'
 import { abandonStops } from '../shared/arms/armStop'
+import { forgetTyped } from '../shared/hooks/useTyped'
 import { dismissToast } from '../shared/kit/toast'
 import { abandonSavedLooks } from '../shared/savedDataset'
 import { abandonHubTransfers } from './dataset/hubTransfers'
@@ -24,6 +25,7 @@ export function connectBackend(answers: Record<string, Answer>, bridge: object =
   abandonStops()
   abandonSavedLooks()
   abandonHubTransfers()
+  forgetTyped()
   dismissToast()
   // What an earlier backend called gone may be at work in this one.
   sessionStorage.removeItem('vantorel.robotics.arms.gone')

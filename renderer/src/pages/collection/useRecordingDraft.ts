@@ -1,10 +1,10 @@
-import { useState } from 'react'
+import { useTyped } from '../../shared/hooks/useTyped'
 import { collectionHashQuery, collectionQueryPrefill } from './collectionRecords'
 import type { RecordingDraft } from './recordingPlan'
 
 /** The form of the next recording; it starts with what the address hands over. */
 export function useRecordingDraft() {
-  const [{ draft, touched }, setForm] = useState(readAddress)
+  const [{ draft, touched }, setForm] = useTyped('recording', readAddress)
 
   return {
     draft,

@@ -6,6 +6,7 @@ import { datasetCanRepair, datasetRecordId, datasetRobotType } from '../../share
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSettingsVisible'
 import { usePart } from '../../shared/hooks/usePart'
+import { useTyped } from '../../shared/hooks/useTyped'
 import { useT } from '../../shared/i18n'
 import { positiveIntegerDraft } from '../../shared/kit/numberDraft'
 import { asRecord, firstPresent, str } from '../../shared/records/record'
@@ -53,7 +54,7 @@ export function useTrainingForm({ parts, jobs, lists }: TrainingFormOptions) {
   const t = useT()
   const { authenticated, sessionStatus, accountRevision } = useCloudAccount()
   const advanced = useAdvancedSettingsVisible()
-  const [draft, setDraft] = useState(FIRST_DRAFT)
+  const [draft, setDraft] = useTyped('training', () => FIRST_DRAFT)
   const edit = (changes: Partial<typeof FIRST_DRAFT>) => setDraft((current) => ({ ...current, ...changes }))
   const { observed, observedJob } = jobs
   const { computeHardware } = parts

@@ -5,6 +5,7 @@ import { computeHardwareTargetId } from '../../shared/computeHardware'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSettingsVisible'
 import { type Part, usePart } from '../../shared/hooks/usePart'
+import { useTyped } from '../../shared/hooks/useTyped'
 import type { JsonObject } from '../../shared/records/record'
 import { runId, runInferenceMode } from '../../shared/run'
 import { modelRobotCompatibility } from '../../shared/runModelCompatibility'
@@ -48,11 +49,11 @@ export type RunConfiguration = ReturnType<typeof useRunConfiguration>
 export function useRunConfiguration({ parts, activeRun, runs }: RunConfigurationOptions) {
   const { authenticated, accountRevision } = useCloudAccount()
   const expert = useAdvancedSettingsVisible()
-  const [ownDraft, setDraft] = useState(FIRST_DRAFT)
+  const [ownDraft, setDraft] = useTyped('run', () => FIRST_DRAFT)
   const [chosenMode, setChosenMode] = useState(() => runInferenceMode(sessionStorage.getItem(CHOSEN_MODE_KEY)))
-  const [chosenModelId, setChosenModelId] = useState(() => routeQueryValue('model_id'))
+  const [chosenModelId, setChosenModelId] = useTyped('run model', () => routeQueryValue('model_id'))
   /** Null until the operator types one; until then it is the model's own. */
-  const [typedTask, setTypedTask] = useState<string | null>(null)
+  const [typedTask, setTypedTask] = useTyped<string | null>('run task', () => null)
   /** The run whose instruction was taken over last. */
   const [taskRunId, setTaskRunId] = useState('')
   /** What was typed for the next run when that of somebody else began, and waits for its end. */
@@ -93,7 +94,7 @@ export function useRunConfiguration({ parts, activeRun, runs }: RunConfiguration
 
   useEffect(() => {
     if (!expert) setDraft((current) => ({ ...current, ...EXPERT_DEFAULTS }))
-  }, [expert])
+  }, [expert, setDraft])
 
   function edit({ taskText, mode, ...changes }: Partial<RunDraft>) {
     if (mode) {
