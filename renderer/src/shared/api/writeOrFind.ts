@@ -37,8 +37,10 @@ const holds = (record: JsonObject, changes: JsonObject): boolean =>
     return isRecord(value) && isRecord(saved) ? holds(saved, value) : (saved ?? '') === (value ?? '')
   })
 
-/** With these the backend passes on that it knows no more itself: a service behind it was silent, or unclear. */
 const UNCLEAR = /(unconfirmed|unknown|timeout|unavailable|response_invalid|request_failed|downstream\.failed)$/
+
+/** Whether the backend knows no more itself, because a service behind it was silent, or unclear. */
+export const isUnclear = ({ errorName }: ApiError) => UNCLEAR.test(errorName)
 
 /**
  * Whether a write that failed may have been done all the same. An answer that cannot be read, or one of a gateway on the
@@ -47,7 +49,7 @@ const UNCLEAR = /(unconfirmed|unknown|timeout|unavailable|response_invalid|reque
 export function leavesDoubt(error: unknown): boolean {
   if (!(error instanceof ApiError) || error.status === null) return true
   const isRefusal = error.status >= 400 && error.status < 500 && ![408, 409].includes(error.status)
-  return !isRefusal || UNCLEAR.test(error.errorName)
+  return !isRefusal || isUnclear(error)
 }
 
 const LOOK_INTERVAL_MS = 2000

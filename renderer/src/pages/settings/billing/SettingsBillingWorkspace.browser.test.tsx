@@ -1,5 +1,5 @@
 import { StrictMode } from 'react'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { useAsyncAction } from '../../../shared/hooks/useAsyncAction'
@@ -362,6 +362,27 @@ describe('a saved card', () => {
     await button('Pay again').click()
     await charged()
     expect(keysOf(sent(TOP_UP))).toEqual(['lost'])
+  })
+
+  test('is charged again only after a question, and under its key, when the backend could not tell', async () => {
+    const unclear = { code: 1042, msg: '', result: null, detail: { name: 'system.cloud.request_timeout' } }
+    answers[TOP_UP] = () => Response.json(unclear, { status: 400 })
+    const { sent } = await openAtRest()
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    await buy.click()
+    await expect.poll(() => sent(TOP_UP)).toHaveLength(1)
+    await vi.advanceTimersByTimeAsync(11_000)
+    vi.useRealTimers()
+    await expect.element(page.getByText(/timed out/)).toBeVisible()
+    secondPressIsOver()
+    await buy.click()
+    await said('Pay again?')
+    expect(sent(TOP_UP)).toHaveLength(1)
+    answers[TOP_UP] = {}
+    await button('Pay again').click()
+    await charged()
+    expect(new Set(keysOf(sent(TOP_UP))).size).toBe(1)
   })
 
   test('is known to be charged also by who has left meanwhile', async () => {

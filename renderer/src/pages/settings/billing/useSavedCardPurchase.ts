@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { ApiError, api } from '../../../shared/api'
 import { delay } from '../../../shared/api/delay'
-import { findUntil, leavesDoubt, writeOrFind } from '../../../shared/api/writeOrFind'
+import { findUntil, isUnclear, leavesDoubt, writeOrFind } from '../../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { useShown } from '../../../shared/hooks/useShown'
 import { useT } from '../../../shared/i18n'
@@ -138,4 +138,5 @@ const findPaidOrder = async (charge: OpenCharge, packageId: string) =>
     ['fulfilled', 'paid', 'reviewing'].includes(projectBillingCheckoutUiStatus(order)),
   )
 
-const isRefusal = (error: unknown) => error instanceof ApiError && Math.floor((error.status ?? 0) / 100) === 4
+const isRefusal = (error: unknown) =>
+  error instanceof ApiError && Math.floor((error.status ?? 0) / 100) === 4 && !isUnclear(error)
