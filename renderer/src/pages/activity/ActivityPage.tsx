@@ -215,6 +215,7 @@ export function ActivityPage() {
           confirmIcon={<Trash2 aria-hidden />}
           confirmTone="danger"
           busy={deletion.busy}
+          dismissible
         >
           <p className="activity-delete">
             <strong className="clamped">{deletion.target.name}</strong>
