@@ -366,6 +366,19 @@ test('what is typed outlives the session that is found expired, and the screen i
   await expect.element(name).toHaveValue('Red blocks')
 })
 
+test('a project that another program has opened meanwhile is there on the return to the window', async () => {
+  connect(READY)
+  const projects = { first: { project_id: 'a', name: 'Blocks' }, second: { project_id: 'b', name: 'Towels' } }
+  backend.answers['GET /api/projects/active'] = projects.first
+  await open('#/data')
+  await expect.element(page.getByText('Blocks', { exact: true })).toBeVisible()
+  backend.answers['GET /api/projects/active'] = projects.second
+  backend.requests.length = 0
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(page.getByText('Towels', { exact: true })).toBeVisible()
+  await expect.poll(() => backend.requests).toContain('GET /api/datasets')
+})
+
 test('the steps are those of the active project, and a step that it lacks leads to its overview', async () => {
   connect(READY)
   backend.answers['GET /api/projects/active'] = { project_type: 'action_playback' }

@@ -1,8 +1,10 @@
 import { type KeyboardEvent, useEffect, useState } from 'react'
-import { api } from '../shared/api'
+import { api, readScreenAgain } from '../shared/api'
+import { useReturnToWindow } from '../shared/hooks/useReturnToWindow'
 import { useT } from '../shared/i18n'
 import { type ProjectPurpose, projectPurpose } from '../shared/project'
-import { ACTIVE_PROJECT_CHANGED_EVENT } from '../shared/projectEvents'
+import { ACTIVE_PROJECT_CHANGED_EVENT, notifyActiveProjectChanged } from '../shared/projectEvents'
+import { projectRecordId } from '../shared/projectList'
 import { asRecord, str } from '../shared/records/record'
 import { navigate, type RouteId, visibleWorkflowTabs } from './routes'
 
@@ -72,6 +74,7 @@ export function WorkflowTabs({ activeRoute, stays }: WorkflowTabsProps) {
 }
 
 interface ActiveProject {
+  id: string
   purpose: ProjectPurpose
   /** Empty when there is none. */
   name: string
@@ -84,9 +87,18 @@ const FAILED = Symbol('failed')
 function useActiveProject(activeRoute: RouteId) {
   // Without an answer the tabs of the most common kind of project still lead somewhere, but take no screen away.
   const [project, setProject] = useState<ActiveProject & { known: boolean }>({
+    id: '',
     purpose: 'ai_training',
     name: '',
     known: false,
+  })
+
+  // Else what is recorded or trained on this screen would go to the project that another program has opened.
+  useReturnToWindow(async () => {
+    const reply = await api.getActiveProject().catch(() => FAILED)
+    if (reply === FAILED || !project.known || projectRecordId(asRecord(reply)) === project.id) return
+    notifyActiveProjectChanged()
+    readScreenAgain()
   })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each screen is a reason to read again.
@@ -101,7 +113,12 @@ function useActiveProject(activeRoute: RouteId) {
         return
       }
       const record = asRecord(reply)
-      setProject({ purpose: projectPurpose(record), name: str(record.name, ''), known: true })
+      setProject({
+        id: projectRecordId(record),
+        purpose: projectPurpose(record),
+        name: str(record.name, ''),
+        known: true,
+      })
     }
     void read()
     window.addEventListener(ACTIVE_PROJECT_CHANGED_EVENT, read)
