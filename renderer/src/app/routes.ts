@@ -1,6 +1,6 @@
 import { requestAppNavigation } from '../shared/arms/activeTaskNavigation'
 import type { TranslationKey } from '../shared/i18n'
-import type { ProjectPurpose } from '../shared/project'
+import type { ProjectPurpose } from '../shared/project/project'
 
 const ROUTE_IDS = [
   'overview',

@@ -1,4 +1,4 @@
-import { projectTrainJobSucceeded } from './project'
+import { projectTrainJobSucceeded } from './project/project'
 import { asRecord, firstPresent, type JsonObject, str } from './records/record'
 
 export type TrainingMode = 'local' | 'cloud'

@@ -7,7 +7,7 @@ import {
   setupRobotModel,
   setupRobotType,
 } from './device/setup'
-import { type ProjectPurpose, projectPurpose } from './project'
+import { type ProjectPurpose, projectPurpose } from './project/project'
 import { firstPresent, str } from './records/record'
 
 /** Projects whose finished setup was reported since the page was loaded. */

@@ -31,10 +31,10 @@ export function useObservedActionJob(runtime: ActionRuntime | null, onEnd: () =>
   const unknownKind = runtime?.job.id && runtime.job.id !== observed?.job.id && KIND_BY_STATE[runtime.machineState]
   if (runtime && unknownKind) setObserved({ kind: unknownKind, job: runtime.job })
 
-  const news = useRef(0)
+  const generation = useRef(0)
 
   function keep({ kind, job }: ObservedActionJob) {
-    news.current++
+    generation.current++
     setObserved({ kind, job })
     if (!actionJobIsTerminal(job)) return
     if (forgetStarted(job.id) && ['failed', 'interrupted'].includes(job.outcome)) {
@@ -65,7 +65,7 @@ export function useObservedActionJob(runtime: ActionRuntime | null, onEnd: () =>
       setObserved(null)
       onEnd()
     },
-    news,
+    generation,
   })
 
   return {

@@ -1,5 +1,4 @@
 import { useId } from 'react'
-import { collectionDatasetFpsOptions, collectionRsSamplingLocked } from '../../shared/collectionSampling'
 import { isK330RsFollower } from '../../shared/device/profiles'
 import { RsMitKpFields, RsMotionCapOptions } from '../../shared/device/RsMotionFields'
 import { rsMotionCapSelectValue } from '../../shared/device/rsMotion'
@@ -8,6 +7,7 @@ import { Button } from '../../shared/kit/Button'
 import { ProductField } from '../../shared/kit/layout'
 import { NeedsPart } from '../../shared/kit/NeedsPart'
 import { firstPresent, type JsonObject, str } from '../../shared/records/record'
+import { collectionDatasetFpsOptions, collectionRsSamplingLocked } from './collectionSampling'
 import {
   type CollectionRecordingEncoderSettings,
   collectionRecordingEncoderSettings,

@@ -1,8 +1,8 @@
 import { type ApiError, api } from '../../shared/api'
 import { unconfirmedError } from '../../shared/api/requests'
-import { collectionCurrentDatasetFps } from '../../shared/collectionSampling'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import { collectionPreviewsEnabled, firstOptionalNumber } from './collectionRecords'
+import { collectionCurrentDatasetFps } from './collectionSampling'
 
 export const ENCODER_CODECS = ['auto', 'h264', 'h264_videotoolbox', 'hevc'] as const
 export const ENCODER_BUFFERS: readonly number[] = [60, 120, 240, 480]

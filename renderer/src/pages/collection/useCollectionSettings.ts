@@ -1,12 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { api, describeApiErrorNotice } from '../../shared/api'
-import {
-  collectionRsSamplingLocked,
-  collectionSamplingMigrationIntent,
-  collectionSamplingMigrationPreferencesPayload,
-  collectionSamplingMigrationStateFromPreferences,
-  collectionSamplingRobotFamily,
-} from '../../shared/collectionSampling'
 import { rsMitKpApiPayload, rsMitKpControlValues, rsMotionCapApiPayload } from '../../shared/device/rsMotion'
 import { setupRobotType } from '../../shared/device/setup'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -14,6 +7,13 @@ import { useDraftOf } from '../../shared/hooks/useDraftOf'
 import { useT } from '../../shared/i18n'
 import { dismissToast, pushErrorToast } from '../../shared/kit/toast'
 import type { JsonObject } from '../../shared/records/record'
+import {
+  collectionRsSamplingLocked,
+  collectionSamplingMigrationIntent,
+  collectionSamplingMigrationPreferencesPayload,
+  collectionSamplingMigrationStateFromPreferences,
+  collectionSamplingRobotFamily,
+} from './collectionSampling'
 import {
   type CollectionRecordingEncoderSettings,
   collectionRecordingEncoderSettings,

@@ -25,7 +25,7 @@ import {
   collectionRecordingPhase,
   type RecordingControl,
 } from './activeRecordingViewModel'
-import { createRecordingNews, type RecordingNews } from './recordingNews'
+import { createLiveRecordings, type LiveRecordings } from './liveRecordings'
 
 /** How long the effect of a phase control may follow its answer: the episode before is written first. */
 const CONTROL_EFFECT_MS = 60_000
@@ -44,10 +44,10 @@ export type RecordingWork = ReturnType<typeof useRecordingWork>
 /** Follows and commands a recording. */
 export function useRecordingWork(action: AsyncAction) {
   const t = useT()
-  const [news] = useState(createRecordingNews)
+  const [liveRecordings] = useState(createLiveRecordings)
   const work = useLiveWork({
     screen: 'collection',
-    records: news,
+    records: liveRecordings,
     idOf: collectionRecordingId,
     rememberAs: 'vantorel.robotics.recording.active',
     sendStop: api.stopRecording,
@@ -62,8 +62,8 @@ export function useRecordingWork(action: AsyncAction) {
   /** The recording as it was when the last control was sent. */
   const controlled = useRef<JsonObject | null>(null)
 
-  useSilentObservation(true, collectionObservationInterval(starting || activeId !== ''), news.look)
-  useLiveChannel(news, activeId)
+  useSilentObservation(true, collectionObservationInterval(starting || activeId !== ''), liveRecordings.look)
+  useLiveChannel(liveRecordings, activeId)
 
   /** The outcome has no id when the recording was stopped before it was asked for. */
   async function startRecording(request: JsonObject) {
@@ -78,10 +78,10 @@ export function useRecordingWork(action: AsyncAction) {
 
   /** Changes the phase. The next control waits for the effect of this one, so that a double press skips nothing. */
   async function control(name: RecordingControl) {
-    const before = news.state().active
+    const before = liveRecordings.state().active
     const pending = collectionControlPendingFromRecording(before)
     if (!before || !pending || controlUnderWay.current) return
-    if (news.phaseHasJustBegun()) {
+    if (liveRecordings.phaseHasJustBegun()) {
       // Whoever presses just when a phase has ended by itself means that one. An episode can still be taken again after it.
       if (name === 'advance') return
       if (collectionRecordingPhase(before) === 'record') return command.setError(t('collection.control.missed'))
@@ -95,29 +95,29 @@ export function useRecordingWork(action: AsyncAction) {
       isDampedHoldRuntime(active)
     const isSeen = (active: JsonObject | null) =>
       !collectionControlPendingActive(pending, active) && collectionPhaseWasCut(before, active) === true
-    const settled = news.until(({ active }) => isOver(active) || isSeen(active))
+    const settled = liveRecordings.until(({ active }) => isOver(active) || isSeen(active))
     const isSent = await command.run(() => Promise.race([changePhase(name, before, pending), settled]))
-    if (isSent) news.expectPhase()
-    if (isSent && !isOver(news.state().active)) command.setMessage(t(CONTROLS[name].sentKey))
+    if (isSent) liveRecordings.expectPhase()
+    if (isSent && !isOver(liveRecordings.state().active)) command.setMessage(t(CONTROLS[name].sentKey))
     controlUnderWay.current = false
     setControlling(null)
   }
 
   async function changePhase(name: RecordingControl, before: JsonObject, pending: CollectionControlPending) {
     const sentAt = performance.now()
-    const isChanged = () => !collectionControlPendingActive(pending, news.state().active)
+    const isChanged = () => !collectionControlPendingActive(pending, liveRecordings.state().active)
     await writeOrSee(
-      () => news.command(() => CONTROLS[name].send(pending.recordingId)),
+      () => liveRecordings.command(() => CONTROLS[name].send(pending.recordingId)),
       async () => {
-        await news.look()
+        await liveRecordings.look()
         // A phase that ended when it was to end is not the doing of the control.
-        return isChanged() && collectionPhaseWasCut(before, news.state().active) !== false
+        return isChanged() && collectionPhaseWasCut(before, liveRecordings.state().active) !== false
       },
     )
-    await news.look()
-    await news.until(isChanged, CONTROL_EFFECT_MS)
+    await liveRecordings.look()
+    await liveRecordings.until(isChanged, CONTROL_EFFECT_MS)
 
-    const { active } = news.state()
+    const { active } = liveRecordings.state()
     if (controlled.current !== before || collectionRecordingId(active) !== pending.recordingId) return
     const isQuick = performance.now() - sentAt < SHORTEST_PHASE_MS
     const astray = controlUnderWay.current || isQuick ? collectionControlAstray(name, before, active) : null
@@ -128,9 +128,9 @@ export function useRecordingWork(action: AsyncAction) {
     ...work,
     /** The recording that was started on this screen last. */
     startedId,
-    find: news.find,
-    clockAhead: news.clockAhead,
-    look: news.look,
+    find: liveRecordings.find,
+    clockAhead: liveRecordings.clockAhead,
+    look: liveRecordings.look,
     /** What became of the last phase control. */
     command,
     /** The phase control that is under way. */
@@ -141,7 +141,7 @@ export function useRecordingWork(action: AsyncAction) {
 }
 
 /** Hears of every change of a recording at once, as long as the channel lasts; looking goes on in any case. */
-function useLiveChannel(news: RecordingNews, id: string) {
+function useLiveChannel(liveRecordings: LiveRecordings, id: string) {
   const [doubtedId, setDoubtedId] = useState('')
   useEffect(() => {
     if (!id) return
@@ -161,23 +161,23 @@ function useLiveChannel(news: RecordingNews, id: string) {
           leave()
           if (doubtedId === id) {
             rememberGoneWork(id)
-            news.forget(id)
+            liveRecordings.forget(id)
           } else {
             // One that has just begun may not be known everywhere yet, and must keep its stop.
             askingAgain = setTimeout(() => setDoubtedId(id), ASK_AGAIN_MS)
           }
-          void news.look()
+          void liveRecordings.look()
           return
         }
         const recording = collectionRecordingFromWebSocketPayload(message)
-        if (recording) news.keep(recording)
+        if (recording) liveRecordings.keep(recording)
       },
       { signal },
     )
-    channel.addEventListener('close', () => void news.look(), { signal })
+    channel.addEventListener('close', () => void liveRecordings.look(), { signal })
     return () => {
       clearTimeout(askingAgain)
       leave()
     }
-  }, [news, id, doubtedId])
+  }, [liveRecordings, id, doubtedId])
 }

@@ -13,17 +13,17 @@ export function useDatasetIntegrityCheck(datasetId: string) {
   const [job, setJob] = useState<JsonObject | null>(null)
   const [reportOpen, setReportOpen] = useState(false)
   // Changed by every new job and by the end of the screen, so that no late answer replaces what came after it.
-  const news = useRef(0)
+  const generation = useRef(0)
   const starting = useRef(false)
 
   useEffect(() => {
-    const own = ++news.current
+    const own = ++generation.current
     api.getLatestDatasetIntegrityCheck(datasetId).then(
-      (latest) => own === news.current && setJob(latest ? asRecord(latest) : null),
+      (latest) => own === generation.current && setJob(latest ? asRecord(latest) : null),
       () => {}, // The button then offers a new check.
     )
     return () => {
-      news.current++
+      generation.current++
     }
   }, [datasetId])
 
@@ -36,14 +36,14 @@ export function useDatasetIntegrityCheck(datasetId: string) {
       // The check goes on, unless the backend knows nothing of it any more.
       if (error instanceof ApiError && error.status === 404) setJob(null)
     },
-    news,
+    generation,
   })
 
   async function start() {
     // Read by a second press before anything is drawn.
     if (starting.current) return
     starting.current = true
-    const own = ++news.current
+    const own = ++generation.current
     try {
       const started = await writeOrFind(
         async () => asRecord(await api.startDatasetIntegrityCheck(datasetId)),
@@ -52,9 +52,10 @@ export function useDatasetIntegrityCheck(datasetId: string) {
           return latest.job_id && !isTerminalIntegrityStatus(latest.status) ? latest : undefined
         },
       )
-      if (own === news.current) setJob(started)
+      if (own === generation.current) setJob(started)
     } catch (error) {
-      if (own === news.current) pushErrorToast(describeApiErrorNotice(error), { key: 'data:integrity-check-error' })
+      if (own === generation.current)
+        pushErrorToast(describeApiErrorNotice(error), { key: 'data:integrity-check-error' })
     } finally {
       starting.current = false
     }

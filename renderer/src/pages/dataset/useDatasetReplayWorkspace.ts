@@ -60,10 +60,10 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   const stops = useStops()
 
   const [followed, setFollowed] = useState<JsonObject | null>(null)
-  const news = useRef(0)
+  const generation = useRef(0)
   /** Takes what a command has answered, or what a list says. */
   const keep = useCallback((next: JsonObject | null) => {
-    news.current++
+    generation.current++
     setFollowed(next)
   }, [])
 
@@ -100,7 +100,7 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
       keep(null)
       void refreshDatasetsSilently()
     },
-    news,
+    generation,
   })
 
   const replay = followed ?? (isGoneWork(replayId(activeReplay), activeReplay) ? null : activeReplay)

@@ -5,7 +5,7 @@ import { render, renderHook } from 'vitest-browser-react'
 import { useKeyboardPlace } from '../../shared/hooks/useKeyboardPlace'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { notifyActiveProjectChanged } from '../../shared/projectEvents'
+import { notifyActiveProjectChanged } from '../../shared/project/projectEvents'
 import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
 import { DevicePage } from './DevicePage'
 

@@ -9,7 +9,7 @@ import { render } from 'vitest-browser-react'
 import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { notifyActiveProjectChanged } from '../../shared/projectEvents'
+import { notifyActiveProjectChanged } from '../../shared/project/projectEvents'
 import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
 import { DevicePage } from './DevicePage'
 

@@ -29,7 +29,7 @@ export function useObservedWork<Seen>({ watchedId, read, onSeen }: ObservedWorkO
       onSeen(seen)
     },
     onFailure: (failure) => requestPending.current || setError(describeApiError(failure)),
-    news: generation,
+    generation,
   })
 
   /** Makes everything that is under way count no more. */

@@ -2,7 +2,7 @@ import { ArrowRight } from 'lucide-react'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { PanelCard } from '../../shared/kit/PanelCard'
-import { ProjectPurposeChip } from '../../shared/ProjectPurposeChip'
+import { ProjectPurposeChip } from '../../shared/project/ProjectPurposeChip'
 import type { OverviewRecentProjectViewModel } from './overviewDashboardViewModel'
 
 interface OverviewRecentProjectSectionProps {

@@ -4,8 +4,8 @@ import { Button } from '../../shared/kit/Button'
 import { submitOnEnter } from '../../shared/kit/keyboard'
 import { ProductField } from '../../shared/kit/layout'
 import { Modal } from '../../shared/kit/Modal'
-import { ProjectPurposeIcon, PURPOSE_KEYS } from '../../shared/ProjectPurposeChip'
-import type { ProjectPurpose } from '../../shared/project'
+import { ProjectPurposeIcon, PURPOSE_KEYS } from '../../shared/project/ProjectPurposeChip'
+import type { ProjectPurpose } from '../../shared/project/project'
 
 export interface ProjectDetails {
   name: string

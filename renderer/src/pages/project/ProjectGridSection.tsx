@@ -3,7 +3,7 @@ import { useT } from '../../shared/i18n'
 import { Button, IconButton } from '../../shared/kit/Button'
 import { EmptyState } from '../../shared/kit/layout'
 import { PanelCard } from '../../shared/kit/PanelCard'
-import { ProjectPurposeChip } from '../../shared/ProjectPurposeChip'
+import { ProjectPurposeChip } from '../../shared/project/ProjectPurposeChip'
 import type { ProjectCardViewModel } from './projectCardViewModel'
 
 interface ProjectCardProps {

@@ -6,8 +6,8 @@ import {
   projectCount,
   projectPurpose,
   projectRobotTypeLabel,
-} from '../../shared/project'
-import { projectList, projectRecordId, projectSetupForRow } from '../../shared/projectList'
+} from '../../shared/project/project'
+import { projectList, projectRecordId, projectSetupForRow } from '../../shared/project/projectList'
 import { firstPresent, str } from '../../shared/records/record'
 import { recordTimeText } from '../../shared/records/recordTime'
 

@@ -6,9 +6,9 @@ import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useLeaveTo } from '../../shared/hooks/useLeaveTo'
 import { t } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
-import { openProject } from '../../shared/openProject'
-import type { ProjectPurpose } from '../../shared/project'
-import { projectList, projectRecordId } from '../../shared/projectList'
+import { openProject } from '../../shared/project/openProject'
+import type { ProjectPurpose } from '../../shared/project/project'
+import { projectList, projectRecordId } from '../../shared/project/projectList'
 import { asRecord, type JsonObject } from '../../shared/records/record'
 
 const NOTHING_TYPED = { name: '', description: '', purpose: 'ai_training' as ProjectPurpose }

@@ -3,7 +3,7 @@ import { api } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { t } from '../../shared/i18n'
-import { findProject } from '../../shared/projectList'
+import { findProject } from '../../shared/project/projectList'
 import type { ProjectCardViewModel } from './projectCardViewModel'
 
 export type DeleteStep = 'first' | 'final'

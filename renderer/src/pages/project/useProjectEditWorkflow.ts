@@ -4,7 +4,7 @@ import { saveOrFind } from '../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
 import { t } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
-import { findProject } from '../../shared/projectList'
+import { findProject } from '../../shared/project/projectList'
 import type { ProjectDetails } from './ProjectFormModal'
 import type { ProjectCardViewModel } from './projectCardViewModel'
 

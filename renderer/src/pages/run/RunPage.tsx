@@ -16,7 +16,7 @@ import { useT } from '../../shared/i18n'
 import { Button, DeliberateButton } from '../../shared/kit/Button'
 import { ErrorNotice, Notice } from '../../shared/kit/layout'
 import { dismissToast, pushErrorToast, pushToast, useActionToastFeedback } from '../../shared/kit/toast'
-import { NoActiveProject, useIsWithoutProject } from '../../shared/NoActiveProject'
+import { NoActiveProject, useIsWithoutProject } from '../../shared/project/NoActiveProject'
 import type { JsonObject } from '../../shared/records/record'
 import {
   findRun,

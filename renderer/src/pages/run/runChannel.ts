@@ -7,7 +7,7 @@ import {
   runMissingIdFromWebSocketPayload,
   runStateIsTerminal,
 } from '../../shared/run'
-import type { RunNews } from './runNews'
+import type { LiveRuns } from './liveRuns'
 
 const RUN_WEBSOCKET_RECONNECT_DELAYS_MS = [250, 500, 1000, 2000, 4000]
 
@@ -15,12 +15,12 @@ const RUN_WEBSOCKET_RECONNECT_DELAYS_MS = [250, 500, 1000, 2000, 4000]
  * Hears of every change of a run at once. A lost channel is opened again some times; until it speaks, the backend has
  * to be asked. Returns the function that ends it.
  */
-export function followRun(id: string, news: RunNews): () => void {
+export function followRun(id: string, liveRuns: LiveRuns): () => void {
   let attempts = 0
   let isComplete = false
   let timer: ReturnType<typeof setTimeout> | undefined
   let leave = () => {}
-  news.openChannel()
+  liveRuns.openChannel()
   connect()
 
   function connect() {
@@ -46,12 +46,12 @@ export function followRun(id: string, news: RunNews): () => void {
     if (run && runId(run) === id) {
       attempts = 0
       isComplete = runStateIsTerminal(run)
-      news.hear(run)
+      liveRuns.hear(run)
       return
     }
     const error = runErrorFromWebSocketPayload(message)
     const isMissing = runMissingIdFromWebSocketPayload(message) === id
-    if (isMissing) news.forget(id)
+    if (isMissing) liveRuns.forget(id)
     if (isMissing || error?.run_id === id) {
       leave()
       lose(error)
@@ -59,10 +59,10 @@ export function followRun(id: string, news: RunNews): () => void {
   }
 
   function lose(error: unknown = null) {
-    const isFirst = news.channel().status !== 'lost'
+    const isFirst = liveRuns.channel().status !== 'lost'
     const transport = { code: 1039, name: 'system.backend.unavailable' }
-    news.loseChannel(error || isFirst ? describeTaskErrorNotice(error ?? transport) : null)
-    if (isFirst) void news.look()
+    liveRuns.loseChannel(error || isFirst ? describeTaskErrorNotice(error ?? transport) : null)
+    if (isFirst) void liveRuns.look()
     const delay = RUN_WEBSOCKET_RECONNECT_DELAYS_MS[attempts++]
     if (delay !== undefined) timer = setTimeout(connect, delay)
   }

@@ -7,8 +7,8 @@ import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
 import { runId, runSupportsReconnect } from '../../shared/run'
+import { createLiveRuns } from './liveRuns'
 import { followRun } from './runChannel'
-import { createRunNews } from './runNews'
 import type { StoppedRunMarks } from './useStoppedRuns'
 
 const LOOK_MS = 2500
@@ -18,11 +18,11 @@ const URGENT_LOOK_MS = 500
 /** Follows and commands a run. */
 export function useRunWork(marks: StoppedRunMarks) {
   const t = useT()
-  const [news] = useState(createRunNews)
-  const channel = useSyncExternalStore(news.subscribe, news.channel)
+  const [liveRuns] = useState(createLiveRuns)
+  const channel = useSyncExternalStore(liveRuns.subscribe, liveRuns.channel)
   const work = useLiveWork({
     screen: 'run',
-    records: news,
+    records: liveRuns,
     idOf: runId,
     rememberAs: 'vantorel.robotics.run.active',
     sendStop: api.stopRun,
@@ -34,16 +34,16 @@ export function useRunWork(marks: StoppedRunMarks) {
   const urgent = state.records === null || starting
   // Also while nothing runs, since the arm can be set in motion from elsewhere; and beside a live channel, since one that
   // says nothing may belong to a backend that hangs.
-  useSilentObservation(true, urgent ? URGENT_LOOK_MS : LOOK_MS, news.look)
-  useEffect(() => (activeId ? followRun(activeId, news) : undefined), [news, activeId])
+  useSilentObservation(true, urgent ? URGENT_LOOK_MS : LOOK_MS, liveRuns.look)
+  useEffect(() => (activeId ? followRun(activeId, liveRuns) : undefined), [liveRuns, activeId])
 
   /** Ends what is left of a run that no longer has the arm, such as its place in the cloud. */
   async function stopLeftover(id: string) {
     await writeOrSee(
-      () => news.command(() => settleTaskStop(() => api.stopLeftoverRun(id))),
+      () => liveRuns.command(() => settleTaskStop(() => api.stopLeftoverRun(id))),
       async () => {
-        await news.look()
-        return !news.state().failure && !runSupportsReconnect(news.find(id))
+        await liveRuns.look()
+        return !liveRuns.state().failure && !runSupportsReconnect(liveRuns.find(id))
       },
     )
     marks.remember(id)
@@ -54,7 +54,7 @@ export function useRunWork(marks: StoppedRunMarks) {
     ...work,
     /** What is wrong with the run's channel. */
     channelError: activeId ? channel.error : null,
-    command: news.command,
+    command: liveRuns.command,
     stopLeftover,
   }
 }

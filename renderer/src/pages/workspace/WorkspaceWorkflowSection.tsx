@@ -1,7 +1,7 @@
 import { ArrowRight } from 'lucide-react'
 import { useT } from '../../shared/i18n'
 import { PanelCard } from '../../shared/kit/PanelCard'
-import { ProjectPurposeChip } from '../../shared/ProjectPurposeChip'
+import { ProjectPurposeChip } from '../../shared/project/ProjectPurposeChip'
 import { WorkspaceSteps } from './WorkspaceSteps'
 import type { WorkspaceWorkflowViewModel } from './workspaceDashboardViewModel'
 

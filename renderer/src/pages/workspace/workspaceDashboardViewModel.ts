@@ -12,7 +12,7 @@ import {
   projectPurpose,
   projectStatusBadge,
   projectTrainJobSucceeded,
-} from '../../shared/project'
+} from '../../shared/project/project'
 import { asRecord, firstPresent, type JsonObject, str } from '../../shared/records/record'
 import type { WorkspaceStep } from './WorkspaceSteps'
 

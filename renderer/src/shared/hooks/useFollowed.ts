@@ -9,7 +9,7 @@ interface FollowOptions<Seen> {
   onSeen: (seen: Seen) => unknown
   onFailure: (error: unknown) => unknown
   /** Raised with all that is learned of it by other ways, such as the answer to a command. */
-  news?: RefObject<number>
+  generation?: RefObject<number>
 }
 
 /**
@@ -23,9 +23,9 @@ export function useFollowed<Seen>(options: FollowOptions<Seen>): void {
   })
 
   const look = useCallback(async () => {
-    const { id, read, news } = latest.current
-    const newsBefore = news?.current
-    const isOvertaken = () => latest.current.id !== id || news?.current !== newsBefore
+    const { id, read, generation } = latest.current
+    const generationBefore = generation?.current
+    const isOvertaken = () => latest.current.id !== id || generation?.current !== generationBefore
     let seen: Seen
     try {
       seen = await read(id)

@@ -28,7 +28,7 @@ import {
   normalizedDeviceState,
 } from '../../../shared/device/workflowRecords'
 import type { TranslationKey, Translator } from '../../../shared/i18n'
-import type { ProjectPurpose } from '../../../shared/project'
+import type { ProjectPurpose } from '../../../shared/project/project'
 import type { JsonObject } from '../../../shared/records/record'
 import type { ArmPose } from '../drawings/MovingArmDrawing'
 import type { ArmsState } from './ArmsPanel'

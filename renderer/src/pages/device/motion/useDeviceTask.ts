@@ -26,12 +26,12 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
   const [record, setRecord] = useState<JsonObject | null>(null)
   const startedHere = useRef(new Set<string>())
   // Counted outside the drawing cycle, so that an answer knows whether a newer one has overtaken it.
-  const news = useRef(0)
+  const generation = useRef(0)
   const latestId = useRef('')
 
   const keep = useCallback(
     (next: JsonObject | null) => {
-      news.current++
+      generation.current++
       latestId.current = task.idOf(next)
       // Before the screen knows: it would drop what waits for the release.
       if (isHardwareReleasedRuntime(next)) completePendingActiveTaskNavigation()
@@ -97,12 +97,12 @@ export function useDeviceTask(task: DeviceTask, { stops, beforeEnd, onEnd }: Dev
     return answer
   }
 
-  return { task, record, keep, news, beforeEnd, start, stop, command }
+  return { task, record, keep, generation, beforeEnd, start, stop, command }
 }
 
 /** Follows a task; an empty id stands for none. Gives the reason while nobody can tell how the task stands. */
 export function useDeviceTaskObservation(
-  { task, keep, news, beforeEnd }: DeviceTaskControl,
+  { task, keep, generation, beforeEnd }: DeviceTaskControl,
   id: string,
   onGone: () => unknown,
 ): ErrorNoticeData | null {
@@ -128,7 +128,7 @@ export function useDeviceTaskObservation(
       pushErrorToast(notice, { key: `device:gone:${id}` })
       onGone()
     },
-    news,
+    generation,
   })
 
   return failure !== null && failure.id === id ? failure.notice : null

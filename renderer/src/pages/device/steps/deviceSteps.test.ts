@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProjectPurpose } from '../../../shared/project'
+import type { ProjectPurpose } from '../../../shared/project/project'
 import { buildStepperCells, enteredStep, type SetupStep } from './deviceSteps'
 
 const done = (...steps: SetupStep[]) => ({ readiness: Object.fromEntries(steps.map((step) => [step, true])) })

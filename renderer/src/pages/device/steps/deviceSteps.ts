@@ -1,6 +1,6 @@
 import { type DeviceSetupStep, deviceSetupReadiness } from '../../../shared/device/deviceGuide'
 import type { TranslationKey } from '../../../shared/i18n'
-import type { ProjectPurpose } from '../../../shared/project'
+import type { ProjectPurpose } from '../../../shared/project/project'
 
 export type SetupStep = DeviceSetupStep
 

@@ -11,10 +11,10 @@ export interface RunChannel {
   error: ErrorNoticeData | null
 }
 
-export type RunNews = ReturnType<typeof createRunNews>
+export type LiveRuns = ReturnType<typeof createLiveRuns>
 
 /** What the backend says about the runs, by its list and by the live channel of one of them. */
-export function createRunNews() {
+export function createLiveRuns() {
   let channel: RunChannel = { status: 'opening', error: null }
   const records = createLiveRecords({
     idOf: runId,

@@ -1,5 +1,5 @@
-import type { SetupRecord } from './device/setup'
-import { firstPresent, type JsonObject, str } from './records/record'
+import type { SetupRecord } from '../../shared/device/setup'
+import { firstPresent, type JsonObject, str } from '../../shared/records/record'
 
 /** The arms that share a default sampling rate. */
 export type CollectionSamplingRobotFamily = 'soarm' | 'polvo' | 'other'

@@ -4,10 +4,10 @@ import { collectionMergeLiveRecording, collectionPhaseRevision, collectionRecord
 import { READING_MS } from '../../shared/kit/Button'
 import { backendTime, collectionRecordingCanRerecord } from './activeRecordingViewModel'
 
-export type RecordingNews = ReturnType<typeof createRecordingNews>
+export type LiveRecordings = ReturnType<typeof createLiveRecordings>
 
 /** What the backend says about the recordings, and the time that its clock shows. */
-export function createRecordingNews() {
+export function createLiveRecordings() {
   const records = createLiveRecords({
     idOf: collectionRecordingId,
     isActive: isActiveRecording,

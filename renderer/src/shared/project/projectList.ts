@@ -1,6 +1,6 @@
+import { firstPresent, type JsonObject, str } from '../records/record'
+import { wrappedRecords } from '../records/wrappedList'
 import type { ProjectRecord } from './project'
-import { firstPresent, type JsonObject, str } from './records/record'
-import { wrappedRecords } from './records/wrappedList'
 
 /** The projects of a reply, which may wrap its list. */
 export const projectList = (projects: unknown): ProjectRecord[] => wrappedRecords({ projects }, 'projects')

@@ -1,5 +1,5 @@
 import { GraduationCap, RadioTower, Repeat } from 'lucide-react'
-import { useT } from './i18n'
+import { useT } from '../i18n'
 import type { ProjectPurpose } from './project'
 
 /** How the keys of texts name each purpose. */

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { api } from '../../shared/api'
-import { createRecordingNews } from './recordingNews'
+import { createLiveRecordings } from './liveRecordings'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -12,12 +12,12 @@ const recording = (phase: string, more = {}) => ({ recording_id: 'r1', status: '
 function openNews() {
   const answers: ((listed: unknown) => void)[] = []
   vi.spyOn(api, 'getRecordings').mockImplementation(() => new Promise((resolve) => answers.push(resolve)))
-  const news = createRecordingNews()
+  const liveRecordings = createLiveRecordings()
   return {
-    news,
-    phase: () => news.state().active?.phase ?? null,
+    liveRecordings,
+    phase: () => liveRecordings.state().active?.phase ?? null,
     async look(listed: unknown, meanwhile = () => {}) {
-      const looking = news.look()
+      const looking = liveRecordings.look()
       meanwhile()
       answers.shift()!(listed)
       await looking
@@ -26,26 +26,26 @@ function openNews() {
 }
 
 test('a list that was asked for before the last word is out of date, one asked for after it counts', async () => {
-  const { news, look, phase } = openNews()
+  const { liveRecordings, look, phase } = openNews()
   await look([recording('record')])
-  await look([recording('record')], () => news.keep(recording('rest')))
+  await look([recording('record')], () => liveRecordings.keep(recording('rest')))
   expect(phase()).toBe('rest')
   await look([recording('saving')])
   expect(phase()).toBe('saving')
 })
 
 test('a recording that was just started stays while the list lacks it, and goes when the backend denies it', async () => {
-  const { news, look, phase } = openNews()
+  const { liveRecordings, look, phase } = openNews()
   await look([])
-  news.begin(recording('preparing'))
+  liveRecordings.begin(recording('preparing'))
   await look([])
   expect(phase()).toBe('preparing')
   await look({ recordings: { items: [recording('record')] } })
   await look([])
   expect(phase()).toBeNull()
 
-  news.begin(recording('preparing'))
-  news.forget('r1')
+  liveRecordings.begin(recording('preparing'))
+  liveRecordings.forget('r1')
   expect(phase()).toBeNull()
 })
 
@@ -53,17 +53,17 @@ test.each([
   ['a list that may be incomplete', { recordings: [], warnings: [{ message: 'The index is damaged.' }] }],
   ['an answer without a list', null],
 ])('%s says nothing about the arms', async (_, answer) => {
-  const { news, look } = openNews()
+  const { liveRecordings, look } = openNews()
   await look([recording('record')])
   await look(answer)
-  expect(news.state()).toMatchObject({ active: { phase: 'record' }, failure: { code: 1046 } })
+  expect(liveRecordings.state()).toMatchObject({ active: { phase: 'record' }, failure: { code: 1046 } })
 })
 
 test('a word that was long on its way does not set the countdown back', async () => {
-  const { news, look } = openNews()
+  const { liveRecordings, look } = openNews()
   await look([recording('record', { server_now_ms: performance.now() + 5000 })])
-  const clockAhead = news.clockAhead()
+  const clockAhead = liveRecordings.clockAhead()
   expect(clockAhead).toBeCloseTo(5000, -2)
   await look([recording('record', { server_now_ms: performance.now() + 3000 })])
-  expect(news.clockAhead()).toBe(clockAhead)
+  expect(liveRecordings.clockAhead()).toBe(clockAhead)
 })

@@ -1,9 +1,9 @@
-import { api } from './api'
-import { useResource } from './hooks/useResource'
-import { useT } from './i18n'
-import { PanelCard } from './kit/PanelCard'
+import { api } from '../api'
+import { useResource } from '../hooks/useResource'
+import { useT } from '../i18n'
+import { PanelCard } from '../kit/PanelCard'
+import { asRecord } from '../records/record'
 import { projectRecordId } from './projectList'
-import { asRecord } from './records/record'
 
 /** Stands in for a screen that is about the open project. */
 export function NoActiveProject() {

@@ -1,9 +1,9 @@
-import { api } from './api'
-import { setupChangesSettled } from './api/setupChanges'
-import { writeOrSee } from './api/writeOrFind'
+import { api } from '../api'
+import { setupChangesSettled } from '../api/setupChanges'
+import { writeOrSee } from '../api/writeOrFind'
+import { asRecord } from '../records/record'
 import { notifyActiveProjectChanged } from './projectEvents'
 import { projectRecordId } from './projectList'
-import { asRecord } from './records/record'
 
 let lastWanted = ''
 

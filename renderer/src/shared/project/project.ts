@@ -1,7 +1,7 @@
-import { formatRobotTypeLabel } from './device/profiles'
-import { getLanguage, type Translator } from './i18n'
-import { firstPresent, type JsonObject, num, str } from './records/record'
-import { timeFormat } from './records/timeFormat'
+import { formatRobotTypeLabel } from '../device/profiles'
+import { getLanguage, type Translator } from '../i18n'
+import { firstPresent, type JsonObject, num, str } from '../records/record'
+import { timeFormat } from '../records/timeFormat'
 
 export type ProjectRecord = JsonObject
 
