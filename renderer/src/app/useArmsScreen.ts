@@ -18,8 +18,6 @@ import { enterInPlace, type RouteId, routeFromHash } from './routes'
 const ASK_AGAIN_MS = 1000
 /** Whatever begins without this page knowing has its stop after that time. */
 const WATCH_MS = 2500
-/** So long after a load, a start that the lost page before it has sent may still take effect. */
-const LOST_START_MS = 10_000
 
 interface ArmsScreenState {
   /** For which return of the backend the wanted screen may open. */
@@ -66,7 +64,6 @@ export function useArmsScreen(route: RouteId) {
 
   // A task that was started in the meantime has its screen already.
   const isHeld = useEffectEvent(() => guarded)
-  const wasLost = useEffectEvent(() => isLost)
   const isTornAway = useEffectEvent((screen: ArmsScreen) => isSettled && screen !== route && isOperatorOccupied())
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them is a reason to ask anew.
@@ -87,8 +84,7 @@ export function useArmsScreen(route: RouteId) {
         setState({ ...settled, opened: screen })
       } else {
         setState((previous) => ({ ...previous, ...settled }))
-        if (wasLost() && performance.now() < LOST_START_MS) setTimeout(() => current && ask(), ASK_AGAIN_MS)
-        else if (unanswered.length > 0) setTimeout(() => current && ask(unanswered), ASK_AGAIN_MS)
+        if (unanswered.length > 0) setTimeout(() => current && ask(unanswered), ASK_AGAIN_MS)
         else letWindowGo()
       }
     }

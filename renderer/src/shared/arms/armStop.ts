@@ -21,7 +21,7 @@ const CONFIRM_LIMIT_MS = 12_000
 /** A large arm may need some seconds to go home. */
 const REST_LIMIT_MS = 20_000
 const LOOK_INTERVAL_MS = 200
-/** So long a start that was to be stopped holds the operator while nothing is heard of it. What was answered shows by then. */
+/** A start of which nothing is heard holds the operator no longer, and what was answered shows by then. */
 export const START_LIMIT_MS = 10_000
 /** What begins later than this is not that start. */
 const LATECOMER_MS = 60_000

@@ -10,6 +10,7 @@ import {
   confirmedInTime,
   insistOnStop,
   releaseArm,
+  START_LIMIT_MS,
   startArms,
   stopStart as stopArmsStart,
   untilAtRest,
@@ -18,8 +19,6 @@ import type { ArmsScreen } from './armsQuestion'
 import { isDampedHoldRuntime } from './hardwareSafety'
 import type { LiveRecords } from './liveRecords'
 
-/** How long a start without an answer may still take effect. */
-const LOST_START_MS = 10_000
 /** Whoever stands beside the arm is told by then that nobody knows what became of the start. */
 const ANSWER_EXPECTED_MS = 10_000
 const LOOK_MS = 50
@@ -111,7 +110,7 @@ export function useLiveWork(options: LiveWorkOptions) {
       return idOf(answer ?? records.state().active)
     } catch (error) {
       const isRefused = error instanceof ApiError && error.status !== null
-      setStart({ settledAt: performance.now() + (isRefused ? 0 : LOST_START_MS), unanswered: !isRefused })
+      setStart({ settledAt: performance.now() + (isRefused ? 0 : START_LIMIT_MS), unanswered: !isRefused })
       await records.look()
       const { active } = records.state()
       // The browser repeats a request whose answer got lost, and the second one is told that the first is at work.

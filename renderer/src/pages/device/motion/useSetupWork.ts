@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { type ErrorNoticeData, isAbortError, isUnanswered } from '../../../shared/api'
 import { delay } from '../../../shared/api/delay'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../../shared/arms/activeTaskNavigation'
-import { confirmedInTime, stopStart, untilAtRest } from '../../../shared/arms/armStop'
+import { confirmedInTime, START_LIMIT_MS, stopStart, untilAtRest } from '../../../shared/arms/armStop'
 import { deviceHasArms } from '../../../shared/arms/armsQuestion'
 import { CALIBRATION, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from '../../../shared/arms/deviceTasks'
 import {
@@ -21,8 +21,6 @@ import type { DevicePageData } from '../steps/devicePageData'
 import { useDeviceTask, useDeviceTaskObservation } from './useDeviceTask'
 
 const LOOK_INTERVAL_MS = 1000
-/** How long a start without an answer may still take effect. */
-const LOST_START_MS = 10_000
 
 interface SetupWorkOptions {
   action: AsyncAction
@@ -110,7 +108,7 @@ export function useSetupWork({ action, data, reload, onCalibrationEnd }: SetupWo
         isOpen = false
       })
       .catch(async (error: unknown) => {
-        const end = performance.now() + (isUnanswered(error) ? LOST_START_MS : 0)
+        const end = performance.now() + (isUnanswered(error) ? START_LIMIT_MS : 0)
         while ((await whatHasArms()) === null) {
           if (performance.now() >= end) throw error
           await delay(LOOK_INTERVAL_MS)
