@@ -146,6 +146,7 @@ export async function createApplication({
           path,
           method,
           rejectUnauthorized: false,
+          agent: false, // A kept connection may be closed just when it is used again.
           headers: { 'content-type': 'application/json' },
         },
         (response) => {

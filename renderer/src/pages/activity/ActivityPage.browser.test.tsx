@@ -210,8 +210,9 @@ test('who leaves an arm on its way home waits until it rests, and sends it no se
   const { sent } = await open()
   await expect.element(bar).toHaveTextContent('Playing back')
   await stop.click()
-  await expect.element(bar, inTime).toHaveTextContent('Homing…')
-  await stop.click()
+  // At once, since somebody who presses a moment later means it.
+  await vi.waitFor(() => expect(bar.element().textContent).toContain('Homing…'), { interval: 5, ...inTime })
+  ;(stop.element() as HTMLButtonElement).click()
   requestAppNavigation('#/workspace')
   await button('Stop and leave').click()
   await new Promise((resolve) => setTimeout(resolve, 1000))

@@ -86,10 +86,9 @@ test('a stop that comes before the backend has named the task stops it as soon a
   start.give(SCANNING)
   await expect.poll(() => commands(changes)).toContain('POST /api/calibration/c1/stop')
   await shows('Automatic calibration was stopped. Check the devices before starting again.')
-  const events = trackAnalyticsEvent.mock.calls
-    .map(([event]) => event)
-    .filter((event) => event.startsWith('calibration'))
-  expect(events).toEqual(['calibration_start', 'calibration_fail'])
+  const events = () =>
+    trackAnalyticsEvent.mock.calls.map(([event]) => event).filter((event) => event.startsWith('calibration'))
+  await expect.poll(events).toEqual(['calibration_start', 'calibration_fail'])
 })
 
 test('a look at the arms that began before a stop does not show them at work again', async () => {
