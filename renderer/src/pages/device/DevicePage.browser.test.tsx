@@ -269,8 +269,9 @@ test('a setup that cannot be read can be read again, and is given up only after 
   await button('Reconfigure').click()
   await userEvent.keyboard('{Escape}')
   expect(changes).toEqual([])
+  const refresh = button('Refresh').element() as HTMLButtonElement
   answers['GET /api/calibration/active'] = {}
-  await button('Refresh').click()
+  refresh.click() // At once: the screen reads again by itself, too.
   await expect.element(page.getByRole('heading', { name: 'Choose device model' })).toBeVisible()
 })
 
