@@ -16,6 +16,9 @@ const isFree = await probePort('127.0.0.1', AGENT_PORT).then(
 /** Whoever has a workbench open beside the tests keeps his remote service. */
 const test = base.runIf(isFree)
 
+/** The language that this test's own pages ask in, by which their requests are known anywhere. */
+const OWN = 'eo'
+
 type Application = Awaited<ReturnType<typeof createApplication>>
 
 /** With an edge agent of its own, as an installed workbench has it. */
@@ -24,6 +27,7 @@ async function open(application: Application) {
   cpSync(join(import.meta.dirname, '../simulator/edge-agent'), agentFolder, { recursive: true })
   const shell = application.start({ WEBUI_EDGE_AGENT_DISABLE: '', WEBUI_EDGE_AGENT_ROOT: agentFolder })
   const page = await shell.window()
+  await page.setExtraHTTPHeaders({ 'Accept-Language': OWN })
   await untilReady(page)
   await application.backend('POST', '/api/projects/project_sorting/open', {})
   await application.backend('PATCH', '/api/preferences', { language: 'en' })
@@ -74,10 +78,18 @@ async function listenAt(port: number) {
   const script = `require('node:net').createServer((socket) => socket.on('error', () => {}).on('data', (text) => console.log('heard ' + text)))
     .listen(${port}, '127.0.0.1', () => console.log('listening'))`
   const program = spawn(process.execPath, ['-e', script], { uid: process.getuid?.() === 0 ? 65534 : undefined })
-  let heard = ''
-  program.stdout.on('data', (text) => (heard += text))
+  let said = ''
+  program.stdout.on('data', (text) => (said += text))
   await once(program.stdout, 'data')
-  return { heard: () => heard, [Symbol.dispose]: () => void program.kill('SIGKILL') }
+  return {
+    /** Without the pages of other tests, which look for an agent on the same port at the same time. */
+    heard: () =>
+      said
+        .split('heard ')
+        .slice(1)
+        .filter((request) => request.includes(`Accept-Language: ${OWN}`) || !request.includes('Sec-Fetch-Mode')),
+    [Symbol.dispose]: () => void program.kill('SIGKILL'),
+  }
 }
 
 test('a stranger on both ports hears nothing, and the operator learns of him', async () => {
@@ -95,5 +107,5 @@ test('a stranger on both ports hears nothing, and the operator learns of him', a
   await page.getByText('Another application is using the local backend port').waitFor()
   shell.kill('SIGTERM')
   expect(await shell.exited).toBe(0)
-  expect([onAgentPort.heard(), onBackendPort.heard()]).toEqual(['listening\n', 'listening\n'])
+  expect([onAgentPort.heard(), onBackendPort.heard()]).toEqual([[], []])
 })

@@ -11,28 +11,28 @@ vi.setConfig({ testTimeout: 60_000 })
 const DIGEST = 'd'.repeat(64)
 const NAMES = ['old', 'older', 'oldest']
 
-/** A running application with three files in its cache, and a plan to clean them up. */
-async function openStorage({ stepMs = 0 } = {}) {
+/** A running application with some files in its cache, and a plan to clean them up. */
+async function openStorage({ stepMs = 0, names = NAMES } = {}) {
   const folder = temporaryFolder()
-  const start = async () => {
+  const start = async (stepMs: number) => {
     const shell = await startShell({ folder, knobs: { SIMULATED_STORAGE_STEP_MS: String(stepMs) } })
     await shell.shown
     await isReady(shell)
     return shell
   }
-  const shell = await start()
+  const shell = await start(stepMs)
   const place = (...path: string[]) => join(shell.localRoot, ...path)
   const read = (path: string) => JSON.parse(readFileSync(place(path), 'utf8'))
   function write(path: string, content: unknown) {
     mkdirSync(dirname(place(path)), { recursive: true })
     writeFileSync(place(path), JSON.stringify(content))
   }
-  for (const name of NAMES) write(`cache/${name}`, name)
+  for (const name of names) write(`cache/${name}`, name)
   write('state/storage-plans/plan.json', {
     plan_id: 'plan',
     digest: DIGEST,
     expected_generation: read('storage-manifest.json').generation,
-    candidates: NAMES.map((name) => ({ zone: 'cache', path: place('cache', name), size: 10 })),
+    candidates: names.map((name) => ({ zone: 'cache', path: place('cache', name), size: 10 })),
   })
   return {
     shell,
@@ -78,7 +78,9 @@ test('a cleanup runs while no backend uses the files, can be taken back, and the
 })
 
 test('a cleanup can be paused and goes on later, also when a quit has paused it', async () => {
-  const storage = await openStorage({ stepMs: 1000 })
+  // More than one run gets done while a busy machine starts a backend.
+  const names = Array.from({ length: 50 }, (_, number) => `old-${number}`)
+  const storage = await openStorage({ stepMs: 1000, names })
   const { shell, cached, leases } = storage
   await execute(shell)
   expect(await storage.command(shell, 'resume')).toMatchObject({ error: 'storage_resume_requires_paused_transaction' })
@@ -96,7 +98,7 @@ test('a cleanup can be paused and goes on later, also when a quit has paused it'
   // Here both shells are one process, which the earlier one's stamp must not show.
   const lease = `state/storage-leases/${leases()[0]}`
   storage.write(lease, { ...storage.read(lease), process_birth: 'earlier' })
-  const next = await storage.start()
+  const next = await storage.start(0)
   expect(leases()).toEqual([])
   expect(await storage.command(next, 'resume')).toMatchObject({ ok: true, phase: 'running' })
   await isOver(next)

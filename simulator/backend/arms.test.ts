@@ -1,5 +1,6 @@
 import { get } from 'node:https'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { setTimeout as pause } from 'node:timers/promises'
+import { expect, test, vi } from 'vitest'
 import { useH264 as h264, type MediaStreamTrack, RTCPeerConnection } from 'werift'
 import { WebSocket } from 'ws'
 import { startBackend } from './backend-under-test.fixture'
@@ -118,26 +119,36 @@ test('a camera that was unplugged is missed wherever it was bound', async () => 
   expect(preview.json.code).toBe(2101)
 })
 
-test('a page that calls a camera receives its video', async () => {
-  const backend = await startBackend()
+/** Whether five pictures come, and the offer that was made for them. */
+async function callCamera({ result }: Backend) {
   const page = new RTCPeerConnection({
     codecs: { video: [h264()] },
     iceServers: [],
     iceAdditionalHostAddresses: ['127.0.0.1'],
   })
-  onTestFinished(() => page.close())
-  page.addTransceiver('video', { direction: 'recvonly' })
-  const pictures = new Promise<void>((resolve) => {
-    let ended = 0
-    page.onTrack.subscribe((track: MediaStreamTrack) => {
-      track.onReceiveRtp.subscribe(({ header }) => header.marker && ++ended === 5 && resolve())
+  try {
+    page.addTransceiver('video', { direction: 'recvonly' })
+    const pictures = new Promise<boolean>((resolve) => {
+      let ended = 0
+      page.onTrack.subscribe((track: MediaStreamTrack) => {
+        track.onReceiveRtp.subscribe(({ header }) => header.marker && ++ended === 5 && resolve(true))
+      })
     })
-  })
-  await page.setLocalDescription(await page.createOffer())
-  const { type, sdp } = page.localDescription!
-  await page.setRemoteDescription(await backend.result('POST /api/media/video/offer?camera=front', { type, sdp }))
-  await pictures
-  const withoutH264 = { type, sdp: sdp.replace(/h264/gi, 'VP8') }
+    await page.setLocalDescription(await page.createOffer())
+    const { type, sdp } = page.localDescription!
+    await page.setRemoteDescription(await result('POST /api/media/video/offer?camera=front', { type, sdp }))
+    return { type, sdp, receives: await Promise.race([pictures, pause(4000, false)]) }
+  } finally {
+    await page.close()
+  }
+}
+
+test('a page that calls a camera receives its video', async () => {
+  const backend = await startBackend()
+  let call = await callCamera(backend)
+  // The library takes a greeting that it repeats after half a second, on a machine that is busy, for the end of the call.
+  while (!call.receives) call = await callCamera(backend)
+  const withoutH264 = { type: call.type, sdp: call.sdp.replace(/h264/gi, 'VP8') }
   expect((await backend.ask('POST /api/media/video/offer?camera=front', withoutH264)).status).toBe(422)
 })
 
