@@ -118,8 +118,11 @@ export async function startShell({
 
 export type StartedShell = Awaited<ReturnType<typeof startShell>>
 
-export const isReady = ({ application }: StartedShell) =>
-  vi.waitFor(
-    () => expect(application.status.rendererBackendStatus()).toMatchObject({ ready: true, managed: true }),
-    30_000,
-  )
+export async function isReady({ application, log }: StartedShell) {
+  const status = () => application.status.rendererBackendStatus()
+  try {
+    await vi.waitFor(() => expect(status()).toMatchObject({ ready: true, managed: true }), 30_000)
+  } catch (error) {
+    throw new Error(`No backend became ready: ${JSON.stringify(status())}\n${log()}`, { cause: error })
+  }
+}

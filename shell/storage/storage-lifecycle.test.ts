@@ -10,6 +10,8 @@ vi.setConfig({ testTimeout: 60_000 })
 
 const DIGEST = 'd'.repeat(64)
 const NAMES = ['old', 'older', 'oldest']
+/** So many are not done before a busy machine has started a backend. */
+const MANY = Array.from({ length: 50 }, (_, number) => `old-${number}`)
 
 /** A running application with some files in its cache, and a plan to clean them up. */
 async function openStorage({ stepMs = 0, names = NAMES } = {}) {
@@ -78,9 +80,7 @@ test('a cleanup runs while no backend uses the files, can be taken back, and the
 })
 
 test('a cleanup can be paused and goes on later, also when a quit has paused it', async () => {
-  // More than one run gets done while a busy machine starts a backend.
-  const names = Array.from({ length: 50 }, (_, number) => `old-${number}`)
-  const storage = await openStorage({ stepMs: 1000, names })
+  const storage = await openStorage({ stepMs: 1000, names: MANY })
   const { shell, cached, leases } = storage
   await execute(shell)
   expect(await storage.command(shell, 'resume')).toMatchObject({ error: 'storage_resume_requires_paused_transaction' })
@@ -108,11 +108,11 @@ test('a cleanup can be paused and goes on later, also when a quit has paused it'
 })
 
 test('the end of a cleanup waits for an arm that has begun to move meanwhile', async () => {
-  const { shell, cached, phase } = await openStorage({ stepMs: 100 })
+  const { shell, cached, phase } = await openStorage({ stepMs: 100, names: MANY })
   await execute(shell)
   const guard = (active: boolean) => shell.window().options.onRequest('setQuitGuard', { active, reason: 'recording' })
   await guard(true)
-  await vi.waitFor(() => expect(phase()).toBe('completed'), 10_000)
+  await vi.waitFor(() => expect(phase()).toBe('completed'), 20_000)
   await new Promise((resolve) => setTimeout(resolve, 600))
   expect([cached(), running(shell), shell.backends().length]).toEqual([[], 1, 2])
   await guard(false)
