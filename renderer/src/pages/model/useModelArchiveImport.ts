@@ -48,7 +48,11 @@ export function useModelArchiveImport(models: readonly JsonObject[], refreshMode
   const { isOpen, file, name, error, phase } = useSyncExternalStore(changes.subscribe, () => state)
   useEffect(() => {
     tellOfLostImport()
-    return () => change({ isOpen: false })
+    const address = window.location.hash
+    // A screen that begins anew because its backend has returned opens with the form as it was.
+    return () => {
+      if (window.location.hash !== address) change({ isOpen: false })
+    }
   }, [])
   const isUnderWay = phase !== null
   const refresh = useEffectEvent(refreshModelsSilently)

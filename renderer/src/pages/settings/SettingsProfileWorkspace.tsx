@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { api } from '../../shared/api'
+import { useTyped } from '../../shared/hooks/useTyped'
 import { useT } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
 import { useToldAction } from '../../shared/useToldAction'
@@ -31,7 +32,7 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
   const t = useT()
   const saving = useToldAction('settings-profile')
   const changing = useToldAction('settings-password')
-  const [draft, setDraft] = useState<ProfileDraft | null>(null)
+  const [draft, setDraft] = useTyped<ProfileDraft | null>('profile', () => null)
   // Until the account has been read again: it would still show, and write back, what was there before.
   const [saved, setSaved] = useState<ProfileDraft>({})
   const account = withSavedProfile(props.account, saved)
