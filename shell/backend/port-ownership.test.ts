@@ -5,6 +5,7 @@ import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { freePort } from '../system/free-port.fixture'
 import { createPortOwnership, isProcessAlive, probePort } from './port-ownership'
 
 const HOST = '127.0.0.1'
@@ -24,13 +25,14 @@ afterEach(() => {
 
 /** A real process that listens on a free port. */
 async function listener(name: string, { ignoresSigterm = false } = {}) {
+  const port = await freePort()
   const script = `
     ${ignoresSigterm ? "process.on('SIGTERM', () => {})" : ''}
-    const server = require('node:net').createServer().listen(0, '${HOST}', () => console.log(server.address().port))`
+    require('node:net').createServer().listen(${port}, '${HOST}', () => console.log('ready'))`
   const child = spawn(process.execPath, ['-e', script, name], { stdio: ['ignore', 'pipe', 'inherit'] })
   children.push(child)
-  const [output] = await once(child.stdout, 'data')
-  return { pid: child.pid!, port: Number(output) }
+  await once(child.stdout, 'data')
+  return { pid: child.pid!, port }
 }
 
 test.each([
@@ -56,7 +58,8 @@ test('a foreign program keeps its port', async () => {
 })
 
 test('a probe leaves the port free', async () => {
-  const port = await probePort(HOST, 0)
+  const port = await freePort()
+  expect(await probePort(HOST, port)).toBe(port)
   const server = createServer().listen(port, HOST)
   await once(server, 'listening')
   server.close()
