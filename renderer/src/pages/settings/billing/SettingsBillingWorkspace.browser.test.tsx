@@ -232,7 +232,10 @@ test('the end of an earlier order does not close the next purchase', async () =>
 test('a payment that cannot be opened says so, and the order can still be called off', async () => {
   answers[TOP_UP] = order('A', 'pending_payment')
   answers[`POST ${ORDERS}/A/sync`] = order('A', 'pending_payment')
-  answers[`POST ${ORDERS}/A/cancel`] = order('A', 'closed')
+  answers[`POST ${ORDERS}/A/cancel`] = () => {
+    answers[`POST ${ORDERS}/A/sync`] = order('A', 'closed')
+    return order('A', 'closed')
+  }
   openExternalUrl.mockResolvedValueOnce(false)
   await open()
   await buy.click()
