@@ -50,6 +50,14 @@ test.each([
   expect(readFileSync(log, 'utf8')).toContain(outcome)
 })
 
+test('a backend that is no longer alive has left its port', async () => {
+  const { pid, port } = await listener('backend.desktop_entry')
+  process.kill(pid, 'SIGKILL')
+  // Without a pause, in which its last threads could end.
+  while (isProcessAlive(pid));
+  await probePort(HOST, port)
+})
+
 test('a foreign program keeps its port', async () => {
   const foreign = await listener('another web server')
   expect(await ports.backendPortHolder(foreign.port)).toEqual({ whose: 'another-program', pid: foreign.pid })

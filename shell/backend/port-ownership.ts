@@ -35,10 +35,15 @@ export function isProcessAlive(pid: number): boolean {
   return !awaitsCollection(pid)
 }
 
-/** A process that has ended can still be signalled until its parent collects it, which in a container may never happen. */
+/**
+ * A process that has ended can still be signalled until its parent collects it, which in a container may never happen. It
+ * looks ended as soon as its first thread is; but its port is free only when that one is the last.
+ */
 function awaitsCollection(pid: number) {
   try {
-    return /^\d+ \(.*\) Z/s.test(readFileSync(`/proc/${pid}/stat`, 'utf8'))
+    const [, state, threads] =
+      /^\d+ \(.*\) (\S)(?: \S+){16} (\d+)/s.exec(readFileSync(`/proc/${pid}/stat`, 'utf8')) ?? []
+    return state === 'Z' && Number(threads) <= 1
   } catch {
     return false // Only Linux keeps this file.
   }
