@@ -15,7 +15,10 @@ test('the backend dies under an open screen: the operator restarts it and gets o
   expect(await screen.count()).toBe(0)
 
   const requests: string[] = []
-  page.on('request', (request) => requests.push(`${request.method()} ${request.url()}`))
+  page.on('request', (request) => {
+    // Whether an arm has begun to move is asked again and again.
+    if (!request.url().endsWith('/api/actions/runtime')) requests.push(`${request.method()} ${request.url()}`)
+  })
   await restart.click()
   await screen.waitFor()
   expect(await page.locator('[data-stale], .mask').count()).toBe(0)

@@ -19,14 +19,14 @@ function open() {
     progressFile: '/progress',
     readProgress: () => hand.progress,
     onChange: (snapshot) => changes.push(snapshot),
-    pollIntervalMs: 5,
+    pollIntervalMs: 500,
   })
   return { supervisor, stages, changes, hand }
 }
 
 beforeAll(() => void vi.useFakeTimers())
 afterAll(() => void vi.useRealTimers())
-const later = () => vi.advanceTimersByTimeAsync(40)
+const later = () => vi.advanceTimersByTimeAsync(2000)
 
 test('a download is followed from phase to phase and can then be applied', async () => {
   const { supervisor, stages, changes, hand } = open()

@@ -1,4 +1,5 @@
 import { onTestFinished, vi } from 'vitest'
+import type { Locator } from 'vitest/browser'
 import { abandonStops } from '../shared/arms/armStop'
 import { forgetTyped } from '../shared/hooks/useTyped'
 import { dismissToast } from '../shared/kit/toast'
@@ -49,6 +50,9 @@ export function connectBackend(answers: Record<string, Answer>, bridge: object =
   })
   return { answers, requests, changes, trackAnalyticsEvent }
 }
+
+/** For a button that goes when the screen has read again by itself, which it may do at any moment. */
+export const pressAtOnce = (button: Locator) => (button.element() as HTMLElement).click()
 
 /** The live channels that the page opens from now on, for the test to speak through. */
 export function stubChannels(): EventTarget[] {

@@ -12,7 +12,7 @@ import { ApiError, api } from '../../shared/api'
 import { requestAppNavigation } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { connectBackend, refusal } from '../backend.fixture'
+import { connectBackend, pressAtOnce, refusal } from '../backend.fixture'
 import { ActivityPage } from './ActivityPage'
 
 const IDLE = { machine_state: 'idle', busy: false, active_job: null }
@@ -303,7 +303,7 @@ test('actions that could not be read are not called missing', async () => {
   await expect.element(page.getByText('Refused: GET /api/actions')).toBeVisible()
   await expect.element(page.getByText('No saved actions yet')).not.toBeInTheDocument()
   answers['GET /api/actions'] = list
-  await button('Refresh').click()
+  pressAtOnce(button('Refresh'))
   await expect.element(page.getByText('Wave')).toBeVisible()
 })
 

@@ -8,7 +8,7 @@ import { cleanup, render } from 'vitest-browser-react'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { tellSavedElsewhere } from '../../shared/savedDataset'
-import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
+import { connectBackend, later, nobodyThere, pressAtOnce, refusal } from '../backend.fixture'
 import { DataPage } from './DataPage'
 
 const record = (dataset_id: string, more = {}) => ({ dataset_id, dataset_name: `Set ${dataset_id}`, ...more })
@@ -60,7 +60,7 @@ describe('the list', () => {
     await expect.element(page.getByRole('alert')).toBeVisible()
     await expect.element(page.getByText('No datasets in this project')).not.toBeInTheDocument()
     answers['GET /api/datasets'] = []
-    await button('Refresh').click()
+    pressAtOnce(button('Refresh'))
     await expect.element(page.getByText('No datasets in this project')).toBeVisible()
   })
 
@@ -223,7 +223,7 @@ describe('a dataset', () => {
     await expect.element(page.getByText('Clean')).not.toBeInTheDocument()
     await expect.element(page.getByText('Unnamed task')).not.toBeInTheDocument()
     answers['GET /api/datasets/a'] = known
-    await button('Refresh').click()
+    pressAtOnce(button('Refresh'))
     await expect.element(page.getByText('Task of 1').first()).toBeVisible()
   })
 
@@ -304,7 +304,7 @@ describe('a dataset', () => {
     await panel.getByRole('button').click()
     await expect.element(panel.getByRole('alert')).toHaveTextContent('Unreadable')
     answers[reading] = { metrics, suggestions: { high_change: [2] }, warnings: ['Short'] }
-    await button('Retry').click()
+    pressAtOnce(button('Retry'))
     await expect.element(panel.getByText('Short')).toBeVisible()
     await expect.element(panel.getByText('No episodes fall outside this range.')).toBeVisible()
     await expect.element(button('Create filtered copy')).toBeDisabled()

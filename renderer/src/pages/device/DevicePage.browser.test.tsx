@@ -6,7 +6,7 @@ import { useKeyboardPlace } from '../../shared/hooks/useKeyboardPlace'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { notifyActiveProjectChanged } from '../../shared/project/projectEvents'
-import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
+import { connectBackend, later, nobodyThere, pressAtOnce, refusal } from '../backend.fixture'
 import { DevicePage } from './DevicePage'
 
 const SO_ARMS = {
@@ -269,9 +269,8 @@ test('a setup that cannot be read can be read again, and is given up only after 
   await button('Reconfigure').click()
   await userEvent.keyboard('{Escape}')
   expect(changes).toEqual([])
-  const refresh = button('Refresh').element() as HTMLButtonElement
   answers['GET /api/calibration/active'] = {}
-  refresh.click() // At once: the screen reads again by itself, too.
+  pressAtOnce(button('Refresh'))
   await expect.element(page.getByRole('heading', { name: 'Choose device model' })).toBeVisible()
 })
 

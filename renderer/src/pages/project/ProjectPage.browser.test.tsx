@@ -7,7 +7,7 @@ import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { openProject } from '../../shared/project/openProject'
 import { ACTIVE_PROJECT_CHANGED_EVENT } from '../../shared/project/projectEvents'
-import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
+import { connectBackend, later, nobodyThere, pressAtOnce, refusal } from '../backend.fixture'
 import { ProjectPage } from './ProjectPage'
 
 const PROJECTS = [
@@ -258,7 +258,7 @@ test('projects that could not be read are not called none', async () => {
   await expect.element(page.getByRole('alert')).toHaveTextContent('Refused: GET /api/projects')
   await expect.element(page.getByText('No projects yet')).not.toBeInTheDocument()
   answers['GET /api/projects'] = []
-  await button('Refresh').click()
+  pressAtOnce(button('Refresh'))
   await expect.element(page.getByText('No projects yet')).toBeVisible()
 })
 
