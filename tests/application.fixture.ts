@@ -160,6 +160,17 @@ export async function createApplication({
     })
   }
 
+  const mainLog = () => read(join(folder, 'd', 'Vantorel Robotics', 'logs', 'electron-main.log')) ?? ''
+
+  /** Waits for what the shell writes down. An installed one unpacks its release first. */
+  async function logged(text: string) {
+    try {
+      await eventually(text, () => mainLog().includes(text), 60_000)
+    } catch (error) {
+      throw new Error(`${(error as Error).message}\n${mainLog()}\n${output}`, { cause: error })
+    }
+  }
+
   return {
     folder,
     port,
@@ -167,7 +178,8 @@ export async function createApplication({
     backend,
     backends,
     processes,
-    mainLog: () => read(join(folder, 'd', 'Vantorel Robotics', 'logs', 'electron-main.log')) ?? '',
+    mainLog,
+    logged,
     async [Symbol.asyncDispose]() {
       await eventually('the end of all processes', () => {
         const left = processes()

@@ -54,7 +54,7 @@ test('a backend that will not stop, a late guard and every other way to quit end
   const page = await shell.window()
   await untilReady(page)
   await pressClose(page)
-  await eventually('the shut-down', () => application.mainLog().includes('sending SIGTERM to backend'))
+  await application.logged('sending SIGTERM to backend')
   await page.locator('.mask').waitFor()
   await armGuard(page)
   await pressClose(page)

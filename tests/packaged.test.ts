@@ -61,7 +61,7 @@ test('an installed workbench commits its release, and soon goes back to it when 
   const { main, updateToBroken } = installPackage()
   await using application = await createApplication({ command: [process.execPath, main] })
   const shell = application.start()
-  await eventually('a committed release', () => application.mainLog().includes('Product Release health committed'))
+  await application.logged('Product Release health committed')
   expect(JSON.parse((await application.backend('GET', '/api/version')).body)).toMatchObject({
     result: { version: '3.2.1' },
   })
@@ -73,8 +73,7 @@ test('an installed workbench commits its release, and soon goes back to it when 
 
   updateToBroken(join(application.folder, 'd/Vantorel Robotics'))
   const updated = application.start()
-  const committed = 'Product Release health committed after managed restart'
-  await eventually('the earlier release', () => application.mainLog().includes(committed))
+  await application.logged('Product Release health committed after managed restart')
   await eventually('its page', () =>
     /committed after managed restart[\s\S]*finished loading/.test(application.mainLog()),
   )
@@ -92,7 +91,7 @@ test('a second start beside a moving arm only brings the window forward', async 
     },
   })
   const first = application.start()
-  await eventually('a committed release', () => application.mainLog().includes('Product Release health committed'))
+  await application.logged('Product Release health committed')
   const loads = () => application.mainLog().match(/loading frontend/g)?.length
   const loadsOfFirst = loads()
   const started = await application.backend('POST', '/api/recordings/start', {
@@ -102,9 +101,9 @@ test('a second start beside a moving arm only brings the window forward', async 
     episode_duration_s: 600,
   })
   expect(started.status).toBe(200)
-  await eventually('a page that holds the arm', () => application.mainLog().includes('quit guard updated active=true'))
+  await application.logged('quit guard updated active=true')
   expect(await application.start().exited).toBe(0)
-  await eventually('the word of the second start', () => application.mainLog().includes('focusing existing window'))
+  await application.logged('focusing existing window')
   expect(loads()).toBe(loadsOfFirst)
   first.kill('SIGTERM')
   expect(await first.exited).toBe(0)

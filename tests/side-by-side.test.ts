@@ -31,7 +31,7 @@ async function open(application: Application) {
   await untilReady(page)
   await application.backend('POST', '/api/projects/project_sorting/open', {})
   await application.backend('PATCH', '/api/preferences', { language: 'en' })
-  await eventually('the word on the edge agent', () => application.mainLog().includes('edge-agent ensure: '))
+  await application.logged('edge-agent ensure: ')
   await page.evaluate('location.hash = "#/remote"')
   await page.reload()
   const service = page.getByRole('switch', { name: 'Enable Remote Service' })
