@@ -19,7 +19,15 @@ process.env.VITE_REGION_SERVICE_URL ??= 'https://127.0.0.1:18100'
 
 const SOURCES = {
   page: ['renderer', 'contract', 'vite.config.ts', 'package-lock.json'],
-  programs: ['shell', 'simulator', 'contract', 'scripts/find-browser.mjs', 'vite.node.config.ts', 'package-lock.json'],
+  programs: [
+    'shell',
+    'simulator',
+    'contract',
+    'scripts/find-browser.mjs',
+    'scripts/processes.mjs',
+    'vite.node.config.ts',
+    'package-lock.json',
+  ],
 }
 
 /** What a build leaves behind. The agent's folder is not among it: the shell writes there. */

@@ -3,7 +3,7 @@ import { build } from './build.mjs'
 import { root, setUp } from './setup.mjs'
 import { refuseBusyPort, refuseSecondStart, runWorkbench } from './workbench.mjs'
 
-refuseSecondStart()
+await refuseSecondStart()
 await setUp()
 await refuseBusyPort()
 await build({ page: false })

@@ -37,7 +37,7 @@ export function portOwner(port) {
   return pid ? describe(pid) : null
 }
 
-/** Whether this process holds an open workbench, or one that is starting. */
-export function isWorkbench(pid) {
-  return /start\.mjs|dev\.mjs|shell[\\/]main\.js/.test(describe(pid)?.command ?? '')
-}
+/** Tells an open workbench, or one that is starting, from all else, whose backend a new one may end. */
+export const isWorkbenchCommand = (command) => /\b(?:start|dev)\.mjs|shell[\\/]main\.js/.test(command)
+
+export const isWorkbench = (pid) => isWorkbenchCommand(describe(pid)?.command ?? '')

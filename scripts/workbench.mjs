@@ -1,11 +1,13 @@
-import { lstatSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
-import { connect } from 'node:net'
+import { once } from 'node:events'
+import { rmSync } from 'node:fs'
+import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { isWorkbench, portOwner } from './processes.mjs'
 import { giveUp, root } from './setup.mjs'
 
 const DEFAULT_PORT = 18100
+const ANSWER_WAIT_MS = 2000
 
 function somebodyListens(port) {
   return new Promise((resolve) => {
@@ -23,46 +25,55 @@ const ANOTHER_PORT = 'choose another port with WEBUI_DESKTOP_BACKEND_PORT.'
 
 function refuseBeside(pid) {
   giveUp(
-    `The workbench is already running (process ${pid}). Close it first, or give this one its own port and folders ` +
+    `The workbench is already running${pid && ` (process ${pid})`}. Close it first, or give this one its own port and folders ` +
       'with WEBUI_DESKTOP_BACKEND_PORT, XDG_CONFIG_HOME and XDG_DATA_HOME.',
   )
 }
 
-/**
- * Stops here when another start on this port is under way: until its backend listens, the port does not tell.
- * Each start leaves a file with its process in its name, and the oldest one goes on.
- */
-export function refuseSecondStart(environment = process.env) {
-  try {
-    const older = olderStart(portOf(environment))
-    if (older) refuseBeside(older)
-  } catch (error) {
-    // Without a folder for temporary files the start goes on all the same.
-    console.warn(`Whether another start is under way cannot be seen: ${error.message}`)
-  }
+/** An address that one process can listen at, and that the system frees however that process ends. */
+function startLock(port) {
+  const name = `vantorel-start-${process.getuid?.() ?? 'user'}-${port}`
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
+  // Linux keeps such a name in no folder. A Mac has only files, which a killed process leaves behind.
+  return process.platform === 'linux' ? `\0${name}` : join(tmpdir(), name)
 }
 
-function olderStart(port) {
-  const folder = tmpdir()
-  const prefix = `vantorel-start-${process.getuid?.() ?? 'user'}-${port}-`
-  const own = join(folder, `${prefix}${process.pid}`)
-  rmSync(own, { force: true })
-  // Everybody may write in this folder: a link that lies there already is not followed.
-  writeFileSync(own, '', { flag: 'wx' })
-  process.once('exit', () => rmSync(own, { force: true }))
-  const { uid, mtimeMs: since } = lstatSync(own)
-  for (const name of readdirSync(folder).filter((file) => file.startsWith(prefix))) {
-    const pid = Number(name.slice(prefix.length))
-    if (pid === process.pid) continue
-    const file = join(folder, name)
-    // A stranger's link could lead to a file of this user's.
-    const other = lstatSync(file, { throwIfNoEntry: false })
-    if (other?.uid !== uid) continue // It has just ended, or is a stranger's.
-    const begun = other.mtimeMs
-    if (!isWorkbench(pid)) rmSync(file, { force: true })
-    else if (begun < since || (begun === since && pid < process.pid)) return pid
+/** The process that holds the lock, as it says itself; empty when it is too busy to say, null when there is none. */
+function holderOf(lock) {
+  return new Promise((resolve) => {
+    const socket = connect(lock)
+    socket.once('data', (pid) => resolve(String(pid)))
+    socket.once('error', ({ code }) => resolve(['ECONNREFUSED', 'ENOENT'].includes(code) ? null : ''))
+    socket.once('close', () => resolve(''))
+    socket.setTimeout(ANSWER_WAIT_MS, () => socket.destroy())
+  })
+}
+
+/** Stops here when another start on this port is under way: until its backend listens, the port does not tell. */
+export async function refuseSecondStart(environment = process.env) {
+  const lock = startLock(portOf(environment))
+  for (;;) {
+    const server = createServer((socket) => {
+      socket.on('error', () => {})
+      socket.end(String(process.pid))
+    })
+    try {
+      await once(server.listen(lock), 'listening')
+      // Nobody's question may end an open workbench, whatever becomes of it.
+      server.on('error', () => {}).unref()
+      // A workbench that starts itself anew does so as its last deed.
+      process.once('exit', () => server.close())
+      return
+    } catch (error) {
+      if (error.code !== 'EADDRINUSE') {
+        console.warn(`Whether another start is under way cannot be seen: ${error.message}`)
+        return
+      }
+    }
+    const holder = await holderOf(lock)
+    if (holder !== null) refuseBeside(holder)
+    if (process.platform === 'darwin') rmSync(lock, { force: true })
   }
-  return null
 }
 
 /** Stops here when another program, or an open workbench, holds the backend's port. */

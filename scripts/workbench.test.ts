@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process'
-import { lchownSync, mkdtempSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { once } from 'node:events'
 import { type AddressInfo, createServer } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { expect, onTestFinished, test } from 'vitest'
+import { freePort } from '../shell/system/free-port.fixture'
 import { listenerQuery, processQuery } from './processes.mjs'
 
 const WORKBENCH = pathToFileURL(join(import.meta.dirname, 'workbench.mjs')).href
@@ -18,54 +18,33 @@ test('each system is asked for the holder of a port with a tool that it has', ()
   ])
 })
 
-test.runIf(process.platform === 'linux')('of many starts at once, one goes on', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'starts-'))
-  const begin = join(folder, 'start.mjs')
-  writeFileSync(
-    begin,
-    `const { refuseSecondStart } = await import('${WORKBENCH}')
-     refuseSecondStart()
-     console.log('goes on')
-     setInterval(() => {}, 1000)`,
-  )
-  // Left behind by a start that was killed.
-  writeFileSync(join(folder, `vantorel-start-${process.getuid?.()}-18100-${process.pid}`), '')
-  const starts = Array.from({ length: 6 }, () => {
-    const { WEBUI_DESKTOP_BACKEND_PORT: _, ...env } = process.env
-    return spawn(process.execPath, [begin], { env: { ...env, TMPDIR: folder } })
-  })
+test('of many starts at once, one goes on', async () => {
+  const port = await freePort()
+  const begin = `const { refuseSecondStart } = await import('${WORKBENCH}')
+    await refuseSecondStart()
+    console.log('goes on')
+    setInterval(() => {}, 1000)`
+  const start = () =>
+    spawn(process.execPath, ['--input-type=module', '-e', begin], {
+      env: { ...process.env, WEBUI_DESKTOP_BACKEND_PORT: String(port) },
+    })
+  const starts = Array.from({ length: 6 }, start)
   onTestFinished(() => {
-    for (const start of starts) start.kill('SIGKILL')
-    rmSync(folder, { recursive: true, force: true })
+    for (const one of starts) one.kill('SIGKILL')
   })
-  const ends = starts.map(
-    (start) =>
-      new Promise<string>((resolve) => {
-        start.stdout.once('data', () => resolve('goes on'))
-        start.stderr.on('data', (text) => /already running/.test(String(text)) && resolve('refused'))
-      }),
-  )
-  expect((await Promise.all(ends)).sort()).toEqual(['goes on', ...Array(5).fill('refused')])
-})
+  const end = (process: ReturnType<typeof start>) =>
+    new Promise<string>((resolve) => {
+      process.stdout.once('data', () => resolve('goes on'))
+      process.stderr.on('data', (text) => resolve(String(text).trim().split(/[.(]/)[0]!))
+    })
+  const ends = await Promise.all(starts.map(end))
+  expect(ends.toSorted()).toEqual([...Array(5).fill('The workbench is already running '), 'goes on'])
 
-// Only the superuser can play a stranger.
-test.runIf(process.getuid?.() === 0)("a stranger's link to an older file keeps nobody from starting", async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'starts-'))
-  const workbench = join(folder, 'start.mjs')
-  writeFileSync(workbench, 'setInterval(() => {}, 1000)')
-  utimesSync(workbench, 1, 1)
-  const other = spawn(process.execPath, [workbench])
-  onTestFinished(() => {
-    other.kill('SIGKILL')
-    rmSync(folder, { recursive: true, force: true })
-  })
-  const link = join(folder, `vantorel-start-0-18100-${other.pid}`)
-  symlinkSync(workbench, link)
-  lchownSync(link, 4711, 4711)
-  const { WEBUI_DESKTOP_BACKEND_PORT: _, ...env } = process.env
-  const begin = `import('${WORKBENCH}').then(({ refuseSecondStart }) => refuseSecondStart())`
-  const start = spawn(process.execPath, ['-e', begin], { env: { ...env, TMPDIR: folder } })
-  expect(await new Promise((resolve) => start.once('exit', resolve))).toBe(0)
+  const first = starts[ends.indexOf('goes on')]!
+  first.kill('SIGKILL')
+  await once(first, 'exit')
+  starts.push(start())
+  expect(await end(starts.at(-1)!)).toBe('goes on')
 })
 
 test.each([

@@ -103,6 +103,8 @@ export async function createApplication({
       cwd: root,
       env: {
         ...inherited,
+        // A browser that is killed leaves its files there.
+        TMPDIR: folder,
         XDG_CONFIG_HOME: join(folder, 'c'),
         XDG_DATA_HOME: join(folder, 'd'),
         WEBUI_DESKTOP_RUNTIME_PYTHON: join(root, 'simulator/runtime/bin/python'),

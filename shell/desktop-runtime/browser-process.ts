@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readlinkSync, unlinkSync, writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
+import { hostname } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -144,6 +145,19 @@ async function freeProfile(profile: string) {
   return profile
 }
 
+/**
+ * A browser leaves a lock that names its computer when the power fails, and no browser takes the profile of another
+ * computer. This one may have got a new name since, as a container does at each start.
+ */
+function removeLockOfAnotherName(profile: string) {
+  const lock = join(profile, 'SingletonLock')
+  try {
+    if (readlinkSync(lock).replace(/-\d+$/, '') !== hostname()) unlinkSync(lock)
+  } catch {
+    // There is none.
+  }
+}
+
 function exitOf(child: ChildProcess) {
   return new Promise<void>((resolve) => {
     child.once('exit', () => resolve())
@@ -181,6 +195,7 @@ async function launch(start: BrowserStart) {
     )
   }
   const profile = await freeProfile(start.profile)
+  removeLockOfAnotherName(profile)
   writeFirstPreferences(profile)
 
   const child = spawn(executable, browserArguments({ ...start, profile }), {

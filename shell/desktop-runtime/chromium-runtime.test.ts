@@ -1,8 +1,7 @@
 import { type ChildProcess, execFile, execFileSync, spawn } from 'node:child_process'
-import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
@@ -21,7 +20,12 @@ import type { LoadFailure, Preventable, WindowOptions } from './port'
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 30_000 })
 
-const folder = mkdtempSync(join(tmpdir(), 'vantorel-runtime-'))
+/** Also for temporary files, which a browser that crashes leaves behind: it is told their place when it is loaded. */
+const folder = await vi.hoisted(async () => {
+  const [{ mkdtempSync }, { tmpdir }] = await Promise.all([import('node:fs'), import('node:os')])
+  process.env.TMPDIR = mkdtempSync(`${tmpdir()}/vantorel-runtime-`)
+  return process.env.TMPDIR
+})
 const programs: ChildProcess[] = []
 /** Long enough for a machine that runs many tests at once. */
 const soon = { timeout: 15_000 }
@@ -416,6 +420,14 @@ test('a browser that ends at its first start, as after its own update, is starte
   await end()
   writeFileSync(program, '#!/bin/sh\necho no luck >&2')
   await expect(startBrowser(start)).rejects.toThrow('no luck')
+})
+
+test('a profile that was left locked under a former name of the computer opens', async () => {
+  const profile = join(folder, 'renamed')
+  mkdirSync(profile)
+  symlinkSync('former-name-4711', join(profile, 'SingletonLock'))
+  const { end } = await startBrowser({ profile, firstPage: writePage('').value, width: 1300, height: 900 })
+  await end()
 })
 
 test('no key opens a window or a tool of the browser', async (context) => {

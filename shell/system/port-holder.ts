@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs'
 import { connect } from 'node:net'
+import { isWorkbenchCommand } from '../../scripts/processes.mjs'
 import { runCommandCapture } from './run-command'
 
 /**
@@ -26,7 +27,6 @@ export interface SystemView {
   describe(pid: number): Promise<ProcessFacts | null>
 }
 
-const WORKBENCH = /\b(?:start|dev)\.mjs|shell[\\/]main\.js/
 /** Windows names a parent that is long gone, whose number a descendant may have by now. */
 const MAX_GENERATIONS = 20
 /** 127.0.0.1 and "every address", as the kernel writes them for both versions of the protocol. */
@@ -152,7 +152,7 @@ export async function ownerOf(
     if (ancestor === own) return 'own'
     const facts = await view.describe(ancestor)
     if (!facts) break
-    watched ||= WORKBENCH.test(facts.command)
+    watched ||= isWorkbenchCommand(facts.command)
     ancestor = facts.parent
   }
   if (!isOurProgram(program.command)) return 'another-program'

@@ -1,0 +1,1 @@
+export function isWorkbenchCommand(command: string): boolean
