@@ -30,7 +30,8 @@ export interface ErrorDiagnostics {
 
 /** The product's error record, as the backend sends it and the shell builds it for start-up failures. */
 export interface ProductError {
-  code: number
+  /** Null where the name alone tells. */
+  code: number | null
   name: string
   domain: string
   user_message: string

@@ -50,10 +50,10 @@ export type CaptureSidecarEvent = (
 export class PortTaken extends Error {
   constructor(
     address: string,
-    readonly whose: PortHolder['whose'],
+    readonly holder: PortHolder,
   ) {
-    const holder = whose === 'another-workbench' ? 'another open Vantorel Robotics window' : 'another program'
-    super(`Desktop backend port ${address} is in use by ${holder}.`)
+    const program = holder.whose === 'another-workbench' ? 'another open Vantorel Robotics window' : 'another program'
+    super(`Desktop backend port ${address} is in use by ${program}.`)
   }
 }
 
@@ -354,9 +354,9 @@ export function createBackendProcess(dependencies: Dependencies) {
     /** Another program may have been faster while this one was loading. */
     async function isListening() {
       if (backend.holdsPort) return !hasEnded(child)
-      const { whose } = await dependencies.ports.backendPortHolder(settings.port, child.pid)
-      if (whose === 'nobody') return false
-      if (whose !== 'own') throw new PortTaken(`${settings.host}:${settings.port}`, whose)
+      const holder = await dependencies.ports.backendPortHolder(settings.port, child.pid)
+      if (holder.whose === 'nobody') return false
+      if (holder.whose !== 'own') throw new PortTaken(`${settings.host}:${settings.port}`, holder)
       backend.holdsPort = true
       return true
     }

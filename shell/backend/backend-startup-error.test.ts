@@ -6,6 +6,7 @@ const wait = 'timed out waiting for https://127.0.0.1:18100'
 test.each([
   { reason: 'backend-port-in-use-incompatible', message: '', code: 1020, retryable: true },
   { reason: 'stale-sidecar-port-reclaim-failed', message: '', code: 1020, retryable: true },
+  { reason: 'data-folder-in-use', message: '', code: null, retryable: true },
   { reason: 'backend-process-exited', message: 'ECONNREFUSED', code: 1000, retryable: true },
   { reason: 'ensure-backend-exception', message: '', code: 1000, retryable: false },
   { reason: 'backend-incompatible', message: '', code: 1000, retryable: false },

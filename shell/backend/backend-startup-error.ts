@@ -3,6 +3,7 @@ import type { JsonRecord, ProductError } from '../../contract/webui'
 export type BackendStartupFailure =
   | 'backend-port-in-use-incompatible'
   | 'stale-sidecar-port-reclaim-failed'
+  | 'data-folder-in-use'
   | 'backend-unreachable'
   | 'backend-process-exited'
   | 'backend-incompatible'
@@ -19,6 +20,14 @@ const BACKEND_PORT_CONFLICT: ErrorKind = {
   retryable: true,
   severity: 'user_action_required',
   reporting: 'product_event',
+}
+
+const DATA_FOLDER_IN_USE: ErrorKind = {
+  ...BACKEND_PORT_CONFLICT,
+  code: null,
+  name: 'desktop.data_folder.in_use',
+  user_message:
+    'Another open Vantorel Robotics window is using the same data folder. Close that window, then restart the service.',
 }
 
 const BACKEND_NETWORK_UNAVAILABLE: ErrorKind = {
@@ -83,6 +92,8 @@ function classify(reason: BackendStartupFailure, message: string, context: JsonR
     case 'backend-port-in-use-incompatible':
     case 'stale-sidecar-port-reclaim-failed':
       return [BACKEND_PORT_CONFLICT, context]
+    case 'data-folder-in-use':
+      return [DATA_FOLDER_IN_USE, context]
     case 'backend-process-exited':
       return [BACKEND_PROCESS_EXITED, context]
     case 'backend-unreachable': {

@@ -351,7 +351,10 @@ describe.concurrent('a port that is taken', () => {
     const stage = await createStage()
     const pid = await occupyPort(stage, { by: '/opt/dist/shell/main.js' })
     writeFileSync(join(stage.layout.stateRoot, 'backend-sidecar.json'), JSON.stringify({ pid, port: stage.port }))
-    expect(await stage.supervisor.ensureBackend()).toMatchObject({ ready: false, detail: { code: 1020 } })
+    expect(await stage.supervisor.ensureBackend()).toMatchObject({
+      ready: false,
+      detail: { name: 'desktop.data_folder.in_use' },
+    })
     expect(stage.alive()).toEqual([pid])
   })
 
@@ -359,7 +362,10 @@ describe.concurrent('a port that is taken', () => {
     const [stage, other] = [await createStage(), await createStage()]
     const pid = await occupyPort(other, { by: '/opt/vantorel/dist/shell/main.js' })
     writeFileSync(join(stage.layout.stateRoot, 'backend-sidecar.json'), JSON.stringify({ pid, port: other.port }))
-    expect(await stage.supervisor.ensureBackend()).toMatchObject({ ready: false, detail: { code: 1020 } })
+    expect(await stage.supervisor.ensureBackend()).toMatchObject({
+      ready: false,
+      detail: { name: 'desktop.data_folder.in_use' },
+    })
     expect([stage.started(), other.alive()]).toEqual([[], [pid]])
   })
 
@@ -385,11 +391,16 @@ describe.concurrent('a port that is taken', () => {
     expect([heard, stage.updates]).toEqual([[], []])
   })
 
-  test('by a backend of this version is left to it', async ({ createStage }) => {
+  test('by a backend of this version is left to it, also when that is started again', async ({ createStage }) => {
     const stage = await createStage()
     const pid = await occupyPort(stage)
     expect(await stage.supervisor.ensureBackend()).toMatchObject({ ready: true, managed: false })
     expect(stage.alive()).toEqual([pid])
+
+    process.kill(pid, 'SIGKILL')
+    await vi.waitFor(() => expect(stage.supervisor.answeringBaseUrl).toBe(''))
+    await occupyPort(stage)
+    await vi.waitFor(() => expect(stage.supervisor.answeringBaseUrl).not.toBe(''))
   })
 
   test('by a backend of another version is freed', async ({ createStage }) => {
@@ -409,6 +420,9 @@ describe.concurrent('a port that is taken', () => {
     expect(await stage.supervisor.restartBackendFromRenderer()).toMatchObject({ ok: false, ...conflict })
     expect(stage.started()).toEqual([pid])
     expect(stage.alive()).toEqual([pid])
+    expect(readFileSync(join(stage.layout.logsRoot, 'runtime-bootstrap.log'), 'utf8')).toMatch(
+      new RegExp(`pid=${pid} command=.*another web server`),
+    )
   })
 })
 

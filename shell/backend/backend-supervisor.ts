@@ -176,8 +176,10 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     return result
   }
 
-  const portTaken = ({ message, whose }: PortTaken) =>
-    portConflict('backend-port-in-use-incompatible', message, { holder: whose }, { holder: whose })
+  async function portTaken({ message, holder: { whose, pid } }: PortTaken) {
+    if (whose === 'another-program' && pid !== null) await ports.refuseToTerminate(pid, paths().preparationLogPath)
+    return portConflict('backend-port-in-use-incompatible', message, { holder: whose }, { holder: whose })
+  }
 
   /** Ends a backend that no workbench watches any more. The result says why that was impossible. */
   async function endLeftOver(pid: number): Promise<BackendStartResult | null> {
@@ -197,10 +199,27 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     const whose = await ports.backendOwner(record.pid)
     if (whose === 'another-workbench') {
       const message = `The data folder is in use by another open Vantorel Robotics window, with its backend on port ${record.port}.`
-      return portConflict('backend-port-in-use-incompatible', message, { holder: whose }, { holder: whose })
+      return portConflict('data-folder-in-use', message, { holder: whose }, { holder: whose })
     }
     // Whatever it answers; one that was started by hand has no record.
     return whose === 'left-over' ? endLeftOver(record.pid) : null
+  }
+
+  /** Whoever has started a backend by hand may start it again by hand. */
+  function watchHolder(pid: number) {
+    let holder: number | null = pid
+    let looking = false
+    async function look() {
+      looking = true
+      const found = await ports.backendPortHolder(port).catch(() => null)
+      holder = found?.whose === 'left-over' ? found.pid : null
+      looking = false
+    }
+    return () => {
+      if (holder !== null && isProcessAlive(holder)) return true
+      if (!looking) void look()
+      return false
+    }
   }
 
   /** Frees the port for a new backend. The result says why there will be none: another is used, or the port is taken. */
@@ -214,13 +233,14 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     }
 
     const logPort = (message: string) => tryAppendLog(paths().preparationLogPath, message)
-    const { whose, pid } = await ports.backendPortHolder(port)
+    const holder = await ports.backendPortHolder(port)
+    const { whose, pid } = holder
     log(`backend port ${host}:${port} already in use by=${whose} pid=${pid ?? '<unknown>'}`)
     if (whose === 'nobody') {
       await probePort(host, port) // It has just been left.
       return null
     }
-    if (whose !== 'left-over' || pid === null) return portTaken(new PortTaken(`${host}:${port}`, whose))
+    if (whose !== 'left-over' || pid === null) return portTaken(new PortTaken(`${host}:${port}`, holder))
 
     logPort(`backend port already in use, probing existing service at ${managedBaseUrl}`)
     const existing = await verifyBackendReachable(managedBaseUrl, {
@@ -229,7 +249,7 @@ export function createBackendSupervisor(dependencies: Dependencies) {
     })
     if (existing.ready) {
       sidecarBaseUrl = managedBaseUrl
-      isThere = () => isProcessAlive(pid)
+      isThere = watchHolder(pid)
       logPort(`reusing existing backend at ${managedBaseUrl}`)
       return existing
     }
@@ -308,7 +328,7 @@ export function createBackendSupervisor(dependencies: Dependencies) {
       result = await health
     } catch (error) {
       if (!(error instanceof PortTaken)) throw error
-      return { result: portTaken(error), end: 'failed' }
+      return { result: await portTaken(error), end: 'failed' }
     }
     if (!result.ready) return { result, end: 'unhealthy' }
     assertWanted(signal)

@@ -71,6 +71,12 @@ export function createPortOwnership({
     return false
   }
 
+  /** Lets the operator find a program that stays as it is. */
+  async function refuseToTerminate(pid: number, logPath: string) {
+    const { command } = (await describeProcess(pid)) ?? {}
+    tryAppendLog(logPath, `refusing to terminate non-managed process pid=${pid} command=${command || '<unknown>'}`)
+  }
+
   /** True when the process is gone afterwards. */
   async function terminateManagedSidecar(pid: number, logPath: string): Promise<boolean> {
     const log = (message: string) => tryAppendLog(logPath, message)
@@ -87,7 +93,7 @@ export function createPortOwnership({
     if (!isProcessAlive(pid)) return true
     const command = (await describeProcess(pid))?.command ?? ''
     if (!looksLikeManagedBackend(command)) {
-      log(`refusing to terminate non-managed process pid=${pid} command=${command || '<unknown>'}`)
+      await refuseToTerminate(pid, logPath)
       return false
     }
     log(`terminating stale managed sidecar pid=${pid} command=${command}`)
@@ -111,6 +117,7 @@ export function createPortOwnership({
     backendPortHolder: (port: number, own?: number) =>
       findPortHolder(port, { own, isOurProgram: looksLikeManagedBackend }),
     backendOwner: (pid: number) => ownerOf(pid, { isOurProgram: looksLikeManagedBackend }),
+    refuseToTerminate,
     terminateManagedSidecar,
   }
 }

@@ -215,7 +215,7 @@ export function createCrashReports({ applicationFolder, appVersion, env, log }: 
         ...network,
         message: name,
         level: levelOf(productError.reporting),
-        tags: { ...tags, reporting: productError.reporting, error_code: String(code), ...network.tags },
+        tags: { ...tags, reporting: productError.reporting, error_code: String(code ?? ''), ...network.tags },
         extra: { ...extra, error_detail: productError },
       })
     },

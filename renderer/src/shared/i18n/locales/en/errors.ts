@@ -54,6 +54,8 @@ export const errors = {
   'errors.name.account.credits.package_invalid': 'The credit package is invalid. Refresh the catalog and try again.',
   'errors.name.account.payment_method.required': 'Add a payment method before topping up.',
   'errors.name.dataset.hf.repo_name_invalid': 'Invalid repository ID format. Use namespace/dataset-name.',
+  'errors.name.desktop.data_folder.in_use':
+    'Another open Vantorel Robotics window is using the same data folder. Close that window, then restart the service.',
   'errors.name.desktop.data_move.failed': 'The data folder could not be moved. Settings show where your data is.',
   'errors.name.desktop.data_move.running': 'The data folder is being moved. Wait until that is done, then try again.',
   'errors.name.desktop.storage.running': 'Storage is being cleaned up. Wait until that is done, then try again.',

@@ -63,6 +63,8 @@ export const errors = {
   'errors.name.account.payment_method.required': 'Ajoutez un moyen de paiement avant de recharger.',
   'errors.name.dataset.hf.repo_name_invalid':
     'Format d’ID de dépôt invalide. Utilisez la forme utilisateur/nom-du-jeu.',
+  'errors.name.desktop.data_folder.in_use':
+    'Une autre fenêtre Robotique Vantorel ouverte utilise le même dossier de données. Fermez cette fenêtre, puis redémarrez le service.',
   'errors.name.desktop.data_move.failed':
     'Le dossier de données n’a pas pu être déplacé. Les paramètres indiquent où se trouvent vos données.',
   'errors.name.desktop.data_move.running':

@@ -62,6 +62,8 @@ export const errors = {
   'errors.name.account.payment_method.required': 'チャージする前に、支払い方法を追加してください。',
   'errors.name.dataset.hf.repo_name_invalid':
     'リポジトリ ID の形式が無効です。namespace/dataset-name の形式で入力してください。',
+  'errors.name.desktop.data_folder.in_use':
+    '別に開いているヴァントレル ロボティクスのウィンドウが同じデータフォルダーを使用しています。そのウィンドウを閉じてから、サービスを再起動してください。',
   'errors.name.desktop.data_move.failed': 'データフォルダーを移動できませんでした。データの場所は設定で確認できます。',
   'errors.name.desktop.data_move.running': 'データフォルダーを移動しています。終わってから、もう一度お試しください。',
   'errors.name.desktop.storage.running': 'ストレージを整理しています。終わってから、もう一度お試しください。',

@@ -45,6 +45,8 @@ export const errors = {
   'errors.name.account.credits.package_invalid': '积分套餐无效。请刷新套餐列表，然后重试。',
   'errors.name.account.payment_method.required': '充值前请先添加支付方式。',
   'errors.name.dataset.hf.repo_name_invalid': '仓库 ID 格式无效，请使用 namespace/dataset-name。',
+  'errors.name.desktop.data_folder.in_use':
+    '另一个已打开的 Vantorel Robotics 窗口正在使用同一数据目录。请关闭该窗口，然后重启服务。',
   'errors.name.desktop.data_move.failed': '数据目录未能迁移。可在设置中查看数据所在位置。',
   'errors.name.desktop.data_move.running': '正在迁移数据目录。请等待完成后再试。',
   'errors.name.desktop.storage.running': '正在清理存储空间。请等待完成后再试。',
