@@ -78,6 +78,9 @@ export async function refuseSecondStart(environment = process.env) {
 
 /** Stops here when another program, or an open workbench, holds the backend's port. */
 export async function refuseBusyPort(environment = process.env) {
+  const { WEBUI_BACKEND_BASE_URL, WEBUI_DESKTOP_BACKEND_REPO_ROOT, WEBUI_DESKTOP_SIDECAR_ROOT } = environment
+  // Then none is started, and the one that runs may be at this very port.
+  if (WEBUI_BACKEND_BASE_URL && !WEBUI_DESKTOP_BACKEND_REPO_ROOT && !WEBUI_DESKTOP_SIDECAR_ROOT) return
   const port = portOf(environment)
   if (port > 65_535) giveUp(`WEBUI_DESKTOP_BACKEND_PORT is ${port}, and a port is 65535 at most.`)
   if (!(await somebodyListens(port))) return
@@ -101,13 +104,21 @@ export async function openWindowEarly() {
   await openFirstWindow()
 }
 
+/** Whoever sets one of these has a backend of his own, and perhaps real arms. */
+const ROBOT_BACKEND = [
+  'WEBUI_DESKTOP_BACKEND_REPO_ROOT',
+  'WEBUI_DESKTOP_RUNTIME_PYTHON',
+  'WEBUI_DESKTOP_SIDECAR_ROOT',
+  'WEBUI_BACKEND_BASE_URL',
+]
+
 /** Runs the built shell in this process, on the simulated backend unless the environment names another. */
 export async function runWorkbench(settings = {}) {
   const { env } = process
   Object.assign(env, settings)
-  if (!env.WEBUI_DESKTOP_SIDECAR_ROOT && !env.WEBUI_DESKTOP_RUNTIME_PYTHON) {
+  if (!ROBOT_BACKEND.some((name) => env[name]?.trim())) {
     env.WEBUI_DESKTOP_RUNTIME_PYTHON = join(root, 'simulator/runtime/bin/python')
-    env.WEBUI_DESKTOP_BACKEND_REPO_ROOT ??= join(root, 'simulator')
+    env.WEBUI_DESKTOP_BACKEND_REPO_ROOT = join(root, 'simulator')
     env.WEBUI_EDGE_AGENT_ROOT ??= join(root, 'dist/edge-agent')
     env.WEBUI_ACCOUNT_PORTAL ??= `https://127.0.0.1:${portOf(env)}`
   }
