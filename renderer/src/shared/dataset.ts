@@ -78,6 +78,7 @@ const firstNumber = (values: unknown[]) => values.find(isNumber)
 
 const ID_KEYS = ['dataset_id', 'datasetId', 'id']
 
+/** The first id that says something. For `datasetRecordId` of `project`, the first one present decides. */
 export function datasetRecordId(dataset: Dataset, fallback = ''): string {
   return firstString(pick(dataset, ...ID_KEYS)) || fallback
 }

@@ -13,13 +13,14 @@ type ModelListKey = 'models' | 'datasets' | 'computeHardware' | 'cloudModels' | 
 
 export const modelListItems = (payload: JsonObject | null, key: ModelListKey) => wrappedRecords(payload, key)
 
+/** As `modelRecordId` of `project`, with a fallback. */
 export function modelRecordId(model: MaybeModel, fallback = ''): string {
   return str(firstPresent(model ?? {}, 'model_id', 'modelId', 'id'), fallback)
 }
 
 const NAME_KEYS = ['display_name', 'displayName', 'model_name', 'modelName', 'output_model_id', 'outputModelId', 'name']
 
-/** The first name that says something. */
+/** The first name that says something. For `modelDisplayName` of `project`, the first one present decides. */
 export function modelDisplayName(model: MaybeModel, fallback = ''): string {
   const names = [...NAME_KEYS, 'model_id', 'modelId'].map((key) => str(model?.[key], ''))
   return names.find(Boolean) ?? fallback

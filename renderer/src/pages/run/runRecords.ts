@@ -4,7 +4,7 @@ import { firstPresent, type JsonObject } from '../../shared/records/record'
 import { wrappedRecords } from '../../shared/records/wrappedList'
 import { type MaybeRun, runFiniteNumber, runStringValue } from '../../shared/run'
 
-/** Texts and numbers only: whatever else a record holds says nothing on this screen. */
+/** As `str` of `record`, for texts and numbers only: whatever else a record holds says nothing on this screen. */
 export function str(value: unknown, fallback = '—'): string {
   return runStringValue(value) || fallback
 }

@@ -1,9 +1,9 @@
-/** Any value of the backend as trimmed text. */
+/** Any value of the backend as trimmed text. `stringValue` of `api` takes nothing but text. */
 export function stringValue(value: unknown, fallback = ''): string {
   return value === null || value === undefined ? fallback : String(value).trim() || fallback
 }
 
-/** A state as the device records are compared by it. */
+/** A state as the device records are compared by it. That of `settingsRecord` also joins words with "_". */
 export function normalizedStatus(value: unknown): string {
   return stringValue(value).toLowerCase()
 }

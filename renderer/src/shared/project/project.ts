@@ -17,14 +17,17 @@ export function projectActionCount(project: ProjectRecord): number {
   return projectCount(project, ['action_count', 'actionCount'])
 }
 
+/** The first id present, even when it is blank. `datasetRecordId` of `dataset` goes on to the next one. */
 export function datasetRecordId(record: JsonObject): string {
   return str(firstPresent(record, 'dataset_id', 'datasetId', 'id'), '')
 }
 
+/** For a project's lists; the models' own screen has a `modelRecordId` with a fallback, in `modelRecord`. */
 export function modelRecordId(record: JsonObject): string {
   return str(firstPresent(record, 'model_id', 'modelId', 'id'), '')
 }
 
+/** The first name present, even when it is blank. `modelDisplayName` of `modelRecord` goes on to the next one. */
 export function modelDisplayName(model: JsonObject, fallback = ''): string {
   return str(firstPresent(model, 'display_name', 'displayName', 'model_name', 'name', 'model_id', 'modelId'), fallback)
 }

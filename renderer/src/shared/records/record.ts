@@ -10,6 +10,10 @@ export function firstPresent(record: JsonObject, ...keys: string[]): unknown {
   return keys.map((key) => record[key]).find((value) => value !== undefined && value !== null)
 }
 
+/**
+ * Any value but an object as trimmed text. Settings and runs have a `str` of their own, in `settingsRecord` and
+ * `runRecords`, with other rules.
+ */
 export function str(value: unknown, fallback = '—'): string {
   if (value === null || value === undefined || typeof value === 'object') return fallback
   return String(value).trim() || fallback

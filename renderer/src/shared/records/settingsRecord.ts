@@ -7,14 +7,20 @@ export type SettingsListKey = 'creditPackages' | 'computeHardware' | 'gpuFlavors
 /** Each list bare or wrapped in a record; `items` stands in for a list that is missing. */
 export type SettingsListPayload = { readonly [Key in SettingsListKey | 'items']?: unknown }
 
-/** The value as trimmed text; the fallback also for the words "null" and "undefined", which some records hold as text. */
+/**
+ * As `str` of `record`, with the fallback also for the words "null" and "undefined", which some records of accounts and
+ * settings hold as text.
+ */
 export function str(value: unknown, fallback = '—'): string {
   if (typeof value === 'object') return fallback
   const text = String(value).trim()
   return /^(null|undefined)?$/i.test(text) ? fallback : text
 }
 
-/** The text in lower case, its blanks and dashes as "_": "Update Downloaded" reads "update_downloaded". */
+/**
+ * The text in lower case, its blanks and dashes as "_": "Update Downloaded" reads "update_downloaded". `normalizedStatus`
+ * of `device/normalization` leaves them as they are.
+ */
 export function normalizedStatus(value: unknown): string {
   return str(value, '')
     .toLowerCase()
