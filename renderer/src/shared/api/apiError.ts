@@ -6,7 +6,7 @@ export function isRecord(value: unknown): value is JsonObject {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
-/** The trimmed text, or "" for anything that is not text. `stringValue` of `device/normalization` reads numbers, too. */
+/** The trimmed text, or "" for anything that is not text. `stringValue` of `device/normalization` also reads numbers. */
 export function stringValue(value: unknown): string {
   return typeof value === 'string' ? value.trim() : ''
 }

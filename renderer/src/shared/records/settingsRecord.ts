@@ -18,8 +18,8 @@ export function str(value: unknown, fallback = '—'): string {
 }
 
 /**
- * The text in lower case, its blanks and dashes as "_": "Update Downloaded" reads "update_downloaded". `normalizedStatus`
- * of `device/normalization` leaves them as they are.
+ * The text in lower case, its blanks and dashes as "_": "Update Downloaded" reads "update_downloaded".
+ * `normalizedStatus` of `device/normalization` leaves them as they are.
  */
 export function normalizedStatus(value: unknown): string {
   return str(value, '')
