@@ -237,6 +237,20 @@ describe('a cloud training', () => {
     await expect.element(dialog()).not.toBeInTheDocument()
   })
 
+  test('goes from the screen with its account, and what was open of it too', async () => {
+    answers['GET /api/cloud/train-jobs'] = [JOB]
+    answers['GET /api/cloud/train-jobs/j1'] = JOB
+    await open()
+    await button('Logs').click()
+    await expect.element(dialog()).toBeVisible()
+    answers['GET /api/cloud/auth/me'] = { authenticated: false }
+    answers['GET /api/account'] = refused(3101, 401, 'cloud.auth.required')
+    await expect(api.getAccount()).rejects.toThrow()
+    await expect.element(dialog()).not.toBeInTheDocument()
+    await expect.element(page.getByText('Waiting to start')).toBeVisible()
+    await expect.element(button('Logs')).not.toBeInTheDocument()
+  })
+
   test('names its steps before money is spent', async () => {
     await chooseCloud()
     await expect.element(dialog()).toHaveTextContent(/Steps\s*1000/)

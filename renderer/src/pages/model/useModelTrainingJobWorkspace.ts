@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api, describeApiError } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import { analyticsErrorParams, trackAnalyticsEvent } from '../../shared/desktop/analytics'
@@ -68,6 +69,17 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
   const confirming = confirmation?.action === 'stop' ? stopping : upkeep
   const startedHere = useRef(new Map<string, TrainingStartContext>())
   const lastAtWork = useRef<TrainingJobTarget[]>([])
+  const { account } = useCloudAccount()
+  const [shownAccount, setShownAccount] = useState(account)
+  // The lists are read again for whoever is signed in now. What was chosen from them goes with its account.
+  if (account !== shownAccount) {
+    setShownAccount(account)
+    if (selected?.mode === 'cloud') {
+      setSelected(null)
+      setLogsOpen(false)
+    }
+    if (confirmation?.target.mode === 'cloud') setConfirmation(null)
+  }
   const reading = useRef(0)
 
   const { reloadSilently } = lists

@@ -7,7 +7,7 @@ import { CloudAccountProvider } from '../../app/contexts/CloudAccountContext'
 import { LanguageInitProvider } from '../../app/contexts/LanguageInitContext'
 import { setLanguage } from '../../shared/i18n'
 import { toastList } from '../../shared/kit/toast'
-import { connectBackend, later } from '../backend.fixture'
+import { connectBackend, later, refusal } from '../backend.fixture'
 import { SettingsPage } from './SettingsPage'
 import '../../shared/desktop/debugAdvanced'
 
@@ -107,6 +107,27 @@ test('a second edit does not write back what the account was before the first on
   await page.getByRole('button', { name: 'Save' }).click()
   await expect.poll(() => changes).toHaveLength(2)
   expect(changes[1]).toMatchObject(['PATCH /api/account/profile', { workplace: 'New', region: 'North' }])
+})
+
+test('an order that fills the screen goes with its account', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const order = { order_no: 'SR1', display_name: 'Starter', status: 'fulfilled' }
+  const { answers } = connectBackend({
+    'GET /api/cloud/auth/me': { authenticated: true, user: { id: 'u', email: 'ada@lab.example' } },
+    'GET /api/account': ACCOUNT,
+    'GET /api/account/billing/orders': { items: [order] },
+    'GET /api/account/billing/orders/SR1': order,
+  })
+  window.location.hash = '#/settings?section=account'
+  await open()
+  await page.getByRole('tab', { name: 'Transaction history' }).click()
+  await page.getByRole('button', { name: /SR1/ }).click()
+  await expect.element(page.getByText('Order details')).toBeVisible()
+  answers['GET /api/cloud/auth/me'] = { authenticated: false }
+  answers['GET /api/account'] = refusal(3101, 'cloud.auth.required')
+  window.dispatchEvent(new Event('focus'))
+  await isCurrent('Billing')
+  await expect.element(page.getByText('Order details')).not.toBeInTheDocument()
 })
 
 test('a part that cannot be read yet holds back no other, and shows when it has come', async () => {

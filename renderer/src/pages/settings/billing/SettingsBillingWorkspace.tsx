@@ -62,6 +62,7 @@ export function SettingsBillingWorkspace({
     formatDateTime: settingsDateTimeText,
   })
   const order = useBillingOrderDetail(details.orders.rows)
+  if (order.detail && !signedIn) order.close()
   const reload = () => {
     reloadSettings()
     reloadDetails()
