@@ -366,6 +366,40 @@ test('what is typed outlives the session that is found expired, and the screen i
   await expect.element(name).toHaveValue('Red blocks')
 })
 
+test('a profile being typed outlives the backend, is nobody else’s, and goes when its screen is left', async () => {
+  connect(READY)
+  const signIn = (email: string) => {
+    backend.answers['GET /api/cloud/auth/me'] = { authenticated: true, user: { id: email, email } }
+    backend.answers['GET /api/account'] = { profile: { username: email, email } }
+    window.dispatchEvent(new Event('focus'))
+    return expect.element(button(email)).toBeVisible()
+  }
+  const section = page.getByRole('navigation').getByRole('button', { name: 'Profile' })
+  const workplace = page.getByLabelText('Workplace')
+  // The section that is then chosen changes the address.
+  await open('#/settings')
+  await signIn('ann@b.example')
+  await section.click()
+  await button('Edit').click()
+  await workplace.fill('Cell 4')
+  push.status(EXITED)
+  await expect.element(workplace).not.toBeInTheDocument()
+  push.status(READY)
+  await expect.element(workplace).toHaveValue('Cell 4')
+
+  await signIn('bob@b.example')
+  await button('Edit').click()
+  await expect.element(workplace).toHaveValue('')
+  await signIn('ann@b.example')
+  await expect.element(workplace).toHaveValue('Cell 4')
+
+  window.location.hash = '#/overview'
+  await expect.element(section).not.toBeInTheDocument()
+  window.location.hash = '#/settings?section=profile'
+  await expect.element(button('Edit')).toBeVisible()
+  await expect.element(workplace).not.toBeInTheDocument()
+})
+
 test('a project that another program has opened meanwhile is there on the return to the window', async () => {
   connect(READY)
   const projects = { first: { project_id: 'a', name: 'Blocks' }, second: { project_id: 'b', name: 'Towels' } }

@@ -13,6 +13,7 @@ import { SettingsPage } from '../pages/settings/SettingsPage'
 import { WorkspacePage } from '../pages/workspace/WorkspacePage'
 import { interceptExternalHashChange } from '../shared/arms/activeTaskNavigation'
 import { trackAnalyticsPageView } from '../shared/desktop/analytics'
+import { forgetTyped } from '../shared/hooks/useTyped'
 import { navigate, type RouteId, routeFromHash, routeState } from './routes'
 
 /** Follows the address. The application shell uses it once. */
@@ -39,6 +40,9 @@ export function useAppRouter() {
     window.scrollTo({ top: 0, behavior: 'instant' })
     trackAnalyticsPageView(route)
   }, [route])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another route is a leaving; the address names more.
+  useEffect(() => forgetTyped, [route])
 
   return routeState(route)
 }

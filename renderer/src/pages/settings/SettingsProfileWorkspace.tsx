@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api } from '../../shared/api'
 import { useTyped } from '../../shared/hooks/useTyped'
 import { useT } from '../../shared/i18n'
@@ -32,7 +33,8 @@ export function SettingsProfileWorkspace(props: SettingsProfileWorkspaceProps) {
   const t = useT()
   const saving = useToldAction('settings-profile')
   const changing = useToldAction('settings-password')
-  const [draft, setDraft] = useTyped<ProfileDraft | null>('profile', () => null)
+  const { lastAccount } = useCloudAccount()
+  const [draft, setDraft] = useTyped<ProfileDraft | null>(`profile of ${lastAccount}`, () => null)
   // Until the account has been read again: it would still show, and write back, what was there before.
   const [saved, setSaved] = useState<ProfileDraft>({})
   const account = withSavedProfile(props.account, saved)

@@ -1,27 +1,18 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react'
 
-const typed = new Map<string, { address: string; value: unknown }>()
+const typed = new Map<string, unknown>()
 
+/** For the operator's leaving of a screen. */
 export const forgetTyped = () => typed.clear()
 
 /**
  * As `useState`, for what the operator types and chooses: it outlives a screen that begins anew because its backend has
- * returned, and goes when the operator leaves. The name tells one form from another.
+ * returned, and goes when the operator leaves. The name tells one form from another, and whose it is.
  */
 export function useTyped<Value>(name: string, first: () => Value): [Value, Dispatch<SetStateAction<Value>>] {
-  const [address] = useState(() => window.location.hash)
-  const [value, setValue] = useState(() => {
-    const kept = typed.get(name)
-    return kept?.address === address ? (kept.value as Value) : first()
-  })
+  const [value, setValue] = useState(() => (typed.has(name) ? (typed.get(name) as Value) : first()))
   useEffect(() => {
-    typed.set(name, { address, value })
-  }, [name, address, value])
-  useEffect(
-    () => () => {
-      if (window.location.hash !== address) typed.delete(name)
-    },
-    [name, address],
-  )
+    typed.set(name, value)
+  }, [name, value])
   return [value, setValue]
 }
