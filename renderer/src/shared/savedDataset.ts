@@ -7,6 +7,9 @@ import { type Translator, t } from './i18n'
 import { pushToast } from './kit/toast'
 import type { JsonObject } from './records/record'
 
+/** Names that the operator has given to new datasets: the backend itself names what an evaluation has saved. */
+export const givenNames = new Set<unknown>()
+
 /** The arms may rest, or be lost, before everything is written. */
 const LOOK_MS = 1500
 /** What was saved is listed by then, also a long recording on a slow disk. */

@@ -19,6 +19,7 @@ import { type AsyncAction, useAsyncAction } from '../../shared/hooks/useAsyncAct
 import { useSilentObservation } from '../../shared/hooks/useSilentObservation'
 import { useT } from '../../shared/i18n'
 import { parseJson } from '../../shared/records/record'
+import { givenNames } from '../../shared/savedDataset'
 import {
   collectionControlAstray,
   collectionPhaseWasCut,
@@ -67,6 +68,7 @@ export function useRecordingWork(action: AsyncAction) {
 
   /** The outcome has no id when the recording was stopped before it was asked for. */
   async function startRecording(request: JsonObject) {
+    givenNames.add(request.dataset_name)
     let recordingId = ''
     const result = await action.runResult(async () => {
       const isOwn = (recording: JsonObject) => ['', request.dataset_name].includes(collectionDatasetName(recording))

@@ -6,6 +6,7 @@ import { useFollowed } from '../../shared/hooks/useFollowed'
 import { useT } from '../../shared/i18n'
 import { readDatasets } from '../../shared/readDatasets'
 import { asRecord, firstPresent, str } from '../../shared/records/record'
+import { givenNames } from '../../shared/savedDataset'
 import { useHuggingFaceSession } from '../../shared/useHuggingFaceSession'
 import { showActionError, showActionSuccess } from './dataActionFeedback'
 import {
@@ -276,6 +277,7 @@ export function useDatasetHuggingFaceWorkspace(options: HuggingFaceOptions) {
       dataset_name: huggingFaceImportDatasetName(form) || null,
       revision: form.revision.trim() || null,
     }
+    givenNames.add(request.dataset_name)
     setDoubtfulImport((name) => (name === request.dataset_name ? '' : name))
     try {
       const job = asRecord(await api.downloadDatasetFromHuggingFace({ ...request, force_download: false }))

@@ -10,6 +10,7 @@ import { requestActiveTaskAction } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { connectBackend, later, nobodyThere, refusal, stubChannels } from '../backend.fixture'
+import { makeDataset } from '../dataset/makeDataset'
 import { RunPage } from './RunPage'
 
 const RUNNING = {
@@ -279,6 +280,17 @@ test('whoever stops an evaluation by leaving learns on the next screen what was 
   await button('Stop and leave').click()
   await expect.element(saved, soon).toBeVisible()
   expect(leave).toHaveBeenCalledOnce()
+})
+
+test('an evaluation that saved nothing claims no dataset that its operator makes next', async () => {
+  const { save, unmount } = await evaluate()
+  await unmount()
+  await render(<ToastPortal />)
+  await makeDataset('New', async () => save())
+  const list = vi.fn(answers['GET /api/datasets'] as () => object)
+  answers['GET /api/datasets'] = list
+  await expect.poll(() => list.mock.calls.length, soon).toBe(2)
+  await expect.element(saved).not.toBeInTheDocument()
 })
 
 test('a refused start leaves everything as it was', async () => {

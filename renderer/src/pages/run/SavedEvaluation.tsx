@@ -1,14 +1,16 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { datasetRecordId } from '../../shared/dataset'
+import { datasetDisplayName, datasetRecordId } from '../../shared/dataset'
 import { useT } from '../../shared/i18n'
 import { readDatasets } from '../../shared/readDatasets'
 import type { JsonObject } from '../../shared/records/record'
-import { savedText, tellSavedElsewhere, useLateListing } from '../../shared/savedDataset'
+import { givenNames, savedText, tellSavedElsewhere, useLateListing } from '../../shared/savedDataset'
 
 /** Null when it is not known what there was before. */
 function newDatasets(before: JsonObject[] | null, datasets: JsonObject[]) {
   const ids = before?.map((dataset) => datasetRecordId(dataset))
-  return ids ? datasets.filter((dataset) => !ids.includes(datasetRecordId(dataset))) : null
+  const isNew = (dataset: JsonObject) =>
+    !ids?.includes(datasetRecordId(dataset)) && !givenNames.has(datasetDisplayName(dataset))
+  return ids ? datasets.filter(isNew) : null
 }
 
 /** Of two, nobody can tell which it is. */
@@ -26,10 +28,10 @@ export function useSavedEvaluation(atWork: boolean) {
     if (found?.length !== 0) setAwaited('')
     setSaved(onlyOne(found))
   }, [])
-  useLateListing(atWork ? '' : awaited, look)
+  const isExpected = useLateListing(atWork ? '' : awaited, look)
 
   const tellElsewhere = useEffectEvent(() => {
-    if (!awaited) return
+    if (atWork ? !awaited : !isExpected) return
     const known = before.current
     void tellSavedElsewhere(async () => onlyOne(newDatasets(await known, await readDatasets())))
   })
