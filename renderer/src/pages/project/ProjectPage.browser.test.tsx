@@ -137,10 +137,7 @@ test('a project that was deleted before it could be opened is created anew', asy
   expect(changes.filter(([operation]) => operation === 'POST /api/projects')).toHaveLength(2)
 })
 
-test.each([
-  { where: 'in the same dialog', closes: false, deleted: 1 },
-  { where: 'in another one', closes: true, deleted: 0 },
-])('what was chosen anew $where holds for a project that could not be opened', async ({ closes, deleted }) => {
+test('a project that could not be opened stays when something else was chosen since', async () => {
   const created: unknown[] = []
   answers['POST /api/projects'] = (body) => {
     created.push(Object(body).project_type)
@@ -148,28 +145,18 @@ test.each([
     answers['GET /api/projects'] = [...PROJECTS, { project_id, name: 'Bricks' }]
     return { project_id }
   }
-  answers['DELETE /api/projects/new1'] = () => {
-    answers['GET /api/projects'] = PROJECTS
-    return {}
-  }
   const { changes } = await open()
   await button('New project').click()
   await nameField.fill('Bricks')
   await button('Create & start').click()
   await expect.element(page.getByRole('alert')).toBeVisible()
 
-  if (closes) {
-    await button('Cancel').click()
-    await button('New project').click()
-  }
   answers['POST /api/projects/new2/open'] = {}
   await page.getByRole('radio', { name: 'Remote Teleop' }).click()
   await button('Create & start').click()
   await expect.poll(() => window.location.hash).toBe('#/workspace')
   expect(created).toEqual(['ai_training', 'remote_teleop'])
-  expect(changes.at(-1)).toEqual(['POST /api/projects/new2/open', {}])
-  // Who has turned to something else may want to keep it.
-  expect(changes.filter(([operation]) => operation === 'DELETE /api/projects/new1')).toHaveLength(deleted)
+  expect(changes.filter(([operation]) => String(operation).startsWith('DELETE'))).toEqual([])
 })
 
 test('a project that somebody else has created since the list was read is not entered as the new one', async () => {
@@ -182,22 +169,6 @@ test('a project that somebody else has created since the list was read is not en
   await button('Create & start').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('This name is taken')
   expect(window.location.hash).toBe('#/project')
-})
-
-test('a project that somebody else has created at the same time is never deleted for a new one', async () => {
-  answers['POST /api/projects'] = () => {
-    answers['GET /api/projects'] = [...PROJECTS, { project_id: 'other', name: 'Bricks' }]
-    return refusal(1103, 'project.name.duplicate', 'This name is taken')()
-  }
-  const { changes } = await open()
-  await button('New project').click()
-  await nameField.fill('Bricks')
-  await button('Create & start').click()
-  await expect.element(page.getByRole('alert')).toBeVisible()
-  await page.getByRole('radio', { name: 'Remote Teleop' }).click()
-  await button('Create & start').click()
-  await expect.element(page.getByRole('alert')).toHaveTextContent('This name is taken')
-  expect(changes.filter(([operation]) => String(operation).startsWith('DELETE'))).toEqual([])
 })
 
 test('a name can change its letters, but not to another project’s', async () => {

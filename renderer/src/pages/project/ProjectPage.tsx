@@ -38,7 +38,7 @@ export function ProjectPage() {
   const cards = buildProjectCardViewModels(projects, setup, activeProject, t)
   const activeId = cards.find(({ id }) => id && id === projectRecordId(activeProject))?.id ?? ''
   const reloadSilently = () => reload({ silent: true })
-  const creation = useProjectCreateWorkflow({ action: creating, projects, reload: reloadSilently })
+  const creation = useProjectCreateWorkflow({ action: creating, reload: reloadSilently })
   const editing = useProjectEditWorkflow({ action: saving, cards, reload: reloadSilently })
   const deletion = useProjectDeleteWorkflow({ action: deleting, reload: reloadSilently })
 

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { api } from '../../shared/api'
+import { writeOrFind } from '../../shared/api/writeOrFind'
 import { trackAnalyticsEvent } from '../../shared/desktop/analytics'
 import { routeQueryValue } from '../../shared/desktop/routeQuery'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -15,20 +16,8 @@ const NOTHING_TYPED = { name: '', description: '', purpose: 'ai_training' as Pro
 
 interface Dependencies {
   action: AsyncAction
-  /** As the backend last listed them. */
-  projects: unknown
   reload: () => unknown
 }
-
-interface Try {
-  sent: ReturnType<typeof newProject> | null
-  createdId: string
-  /** The one that the backend has answered with. One that was found by its name may be somebody else's. */
-  ownId: string
-  idsBefore: Set<string>
-}
-
-const nothingTried = (): Try => ({ sent: null, createdId: '', ownId: '', idsBefore: new Set() })
 
 const newProject = ({ name, description, purpose }: typeof NOTHING_TYPED) => ({
   name: name.trim(),
@@ -42,14 +31,14 @@ const newProject = ({ name, description, purpose }: typeof NOTHING_TYPED) => ({
 let typed = NOTHING_TYPED
 
 /** Creates a project and opens it. What was typed outlives a cancelled dialog. */
-export function useProjectCreateWorkflow({ action, projects, reload }: Dependencies) {
+export function useProjectCreateWorkflow({ action, reload }: Dependencies) {
   const [shown, setShown] = useState(isCreateRequested)
   const [values, setValues] = useState(typed)
   const leaveTo = useLeaveTo()
   /** Somebody still looks at the dialog whose answer this is. */
   const awaited = useRef(false)
-  // The last try, which may have left a project behind that only needs to be opened.
-  const lastTry = useRef(nothingTried())
+  /** What was sent last, and the projects before it: one of its name that is new since then only needs to be opened. */
+  const sent = useRef({ content: '', idsBefore: [] as string[] })
 
   useEffect(() => {
     // Once is enough: the way back must not ask again.
@@ -69,42 +58,11 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
     const { name } = project
     if (!name) pushToast(t('projects.modal.name'), 'warning')
     if (!name || action.busy) return
-    const isSameDialog = awaited.current
-    if (!isSameDialog && lastTry.current.sent?.name !== name) lastTry.current = nothingTried()
-    const attempt = lastTry.current
     awaited.current = true
-    const findCreated = (list: unknown, name: string) => {
-      const listed = projectList(list).filter((project) => project.name === name)
-      return listed.map(projectRecordId).find((id) => id && !attempt.idsBefore.has(id)) ?? ''
-    }
-    const createProject = async () => {
-      try {
-        attempt.ownId = await sendProject(project)
-        return attempt.ownId
-      } catch (error) {
-        const id = findCreated(await api.getProjects().catch(() => null), name)
-        if (!id) throw error
-        return id
-      }
-    }
+    let id = ''
     const created = await action.run(async () => {
-      if (attempt.sent) {
-        attempt.createdId = findCreated(await api.getProjects(), attempt.sent.name)
-      } else {
-        // The list on the screen can be older: somebody else's project of this name would pass for the new one.
-        const before = await api.getProjects().catch(() => projects)
-        attempt.idsBefore = new Set(projectList(before).map(projectRecordId))
-      }
-      if (attempt.createdId && JSON.stringify(attempt.sent) !== JSON.stringify(project)) {
-        // Its purpose can't be changed any more, and nobody has been in it: it gives way to what is wanted by now.
-        if (isSameDialog && attempt.createdId === attempt.ownId) await api.deleteProject(attempt.createdId)
-        attempt.idsBefore.add(attempt.createdId)
-        attempt.createdId = ''
-      }
-      attempt.sent = project
-      attempt.createdId ||= await createProject()
-      if (!awaited.current) return
-      await openProject(attempt.createdId)
+      id = await findOrCreate(project)
+      if (awaited.current) await openProject(id)
     })
     reload()
     // By now, the next project may have been typed.
@@ -112,17 +70,32 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
     if (!created || !awaited.current) return
     setShown(false)
     trackAnalyticsEvent('project_create', {
-      project_id: attempt.createdId,
+      project_id: id,
       project_type: values.purpose,
       success: true,
     })
     leaveTo('#/workspace')
   }
 
-  async function sendProject(project: JsonObject): Promise<string> {
-    const id = projectRecordId(asRecord(await api.createProject(project)))
-    if (!id) throw new Error(t('projects.alert.createdMissingId'))
-    return id
+  async function findOrCreate(project: ReturnType<typeof newProject>): Promise<string> {
+    // The list on the screen can be older: somebody else's project of this name would pass for the new one.
+    const listed = await api.getProjects()
+    const content = JSON.stringify(project)
+    if (sent.current.content !== content) {
+      sent.current = { content, idsBefore: projectList(listed).map(projectRecordId) }
+    }
+    const find = (list: unknown) =>
+      projectList(list)
+        .filter(({ name }) => name === project.name)
+        .map(projectRecordId)
+        .find((id) => id && !sent.current.idsBefore.includes(id))
+    return (
+      find(listed) ??
+      writeOrFind(
+        () => create(project),
+        async () => find(await api.getProjects()),
+      )
+    )
   }
 
   return {
@@ -136,6 +109,12 @@ export function useProjectCreateWorkflow({ action, projects, reload }: Dependenc
     change: (part: Partial<typeof typed>) => type({ ...typed, ...part }),
     submit,
   }
+}
+
+async function create(project: JsonObject): Promise<string> {
+  const id = projectRecordId(asRecord(await api.createProject(project)))
+  if (!id) throw new Error(t('projects.alert.createdMissingId'))
+  return id
 }
 
 /** Whether the link to this screen asked for a new project. */
