@@ -84,7 +84,7 @@ function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
         </div>
         {needsConnection && (
           <div className="hub-form__mask">
-            <Button variant="secondary" disabled={busy || active} onClick={hub.token.open}>
+            <Button variant="secondary" data-autofocus disabled={busy || active} onClick={hub.token.open}>
               {t('data.hf.configureSession')}
             </Button>
           </div>

@@ -80,6 +80,9 @@ test('Tab stays in the last dialog, whatever stands at its edges', async () => {
         <button type="button">outer</button>
       </Modal>
       <Modal title="language" onClose={() => {}} dismissible={false}>
+        <div inert>
+          <input aria-label="locked" data-autofocus />
+        </div>
         <input type="radio" name="language" aria-label="one" />
         <input type="radio" name="language" aria-label="two" defaultChecked data-autofocus />
         <button type="button">continue</button>

@@ -106,7 +106,7 @@ function topDialog(): OpenDialog | undefined {
 function placeFocus(container: HTMLElement): void {
   // Whoever is typing in a field stays there.
   if (tabStops(container).some((stop) => stop === document.activeElement)) return
-  const marked = container.querySelector<HTMLElement>('[data-autofocus]:not(:disabled)')
+  const marked = container.querySelector<HTMLElement>('[data-autofocus]:not(:disabled, [inert] *)')
   // Where nobody asked for the dialog, the next key was meant for what was there before. A long one is read from its
   // beginning, also where its field comes last.
   const place = container.dataset.unasked ? container : (marked ?? tabStops(container)[0] ?? container)
