@@ -169,6 +169,8 @@ export function DatasetDetail(props: DatasetDetailProps) {
     setSelectedEpisodeKey(candidate.row_key)
     // The film, or what stands in its place, can lie below the window's edge.
     document.querySelector('.playback > :nth-child(2)')?.scrollIntoView({ block: 'nearest' })
+    // What was pressed stays in sight, also where the film is higher than the rest of the window.
+    document.activeElement?.scrollIntoView({ block: 'nearest' })
   }
 
   async function renameEpisodeTask(task: string, newName: string) {
