@@ -14,7 +14,7 @@ interface Cable {
 const CABLES: Record<Subject, readonly Cable[]> = {
   'so-arm': [
     { step: 1, path: 'M112 216 H348', connector: 'USB-C', at: [230, 206] },
-    { step: 2, path: 'M252 118 V150 Q252 190 300 194 H350', connector: '5 V / 12 V', at: [204, 164] },
+    { step: 2, path: 'M252 118 V150 Q252 190 300 194 H350', connector: '5 V / 12 V', at: [186, 164] },
     { step: 2, path: 'M204 100 H150 V84' },
   ],
   leader: [
@@ -25,15 +25,15 @@ const CABLES: Record<Subject, readonly Cable[]> = {
   dm: [
     { step: 2, path: 'M206 216 H258', connector: 'JST 2P', at: [232, 188] },
     { step: 3, path: 'M182 200 Q182 150 260 150 T352 196', connector: 'JST 3P', at: [262, 142] },
-    { step: 4, path: 'M306 216 H350', connector: 'XT30 2+2', at: [306, 188] },
+    { step: 4, path: 'M306 216 H350', connector: 'XT30 2+2', at: [278, 188] },
     { step: 5, path: 'M112 216 H158', connector: 'USB-C', at: [140, 170] },
-    { step: 6, path: 'M252 80 H340 V120 Q340 180 356 198' },
+    { step: 6, path: 'M252 80 H320 V136 Q320 174 352 198' },
     { step: 6, path: 'M204 80 H150 V64' },
   ],
   rs: [
     { step: 2, path: 'M206 216 H258', connector: 'H · L', at: [232, 188] },
-    { step: 3, path: 'M306 216 H326', connector: 'XT30 2+2', at: [306, 188] },
-    { step: 4, path: 'M326 216 H350', connector: 'XT30 2+2', at: [306, 188] },
+    { step: 3, path: 'M306 216 H326', connector: 'XT30 2+2', at: [278, 188] },
+    { step: 4, path: 'M326 216 H350', connector: 'XT30 2+2', at: [278, 188] },
     { step: 5, path: 'M228 118 V140 Q228 170 270 172 Q282 172 282 200', connector: 'XT30', at: [300, 160] },
     { step: 6, path: 'M112 216 H158', connector: 'USB-C', at: [140, 170] },
     { step: 7, path: 'M204 100 H150 V84' },
