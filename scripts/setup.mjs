@@ -87,6 +87,7 @@ const SYSTEM_PARTS = [
   { name: 'a browser', present: () => findBrowser() !== null, package: 'chromium', required: true },
   { name: 'lsof', present: () => onPath('lsof'), package: 'lsof' },
   { name: 'a file dialog', present: () => onPath('zenity') || onPath('kdialog'), package: 'zenity' },
+  { name: 'a Latin font', present: () => answers('fc-list', ['Inter', 'family']), package: 'fonts-inter' },
   {
     name: 'Chinese and Japanese fonts',
     present: () => answers('fc-list', [':lang=zh-cn:lang=ja', 'family']),
