@@ -1,3 +1,5 @@
+import '../../styles/tokens.css'
+import '../../styles/base.css'
 import { StrictMode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
@@ -120,4 +122,31 @@ test.each<['adaptive' | 'stack' | 'side-by-side', number, number, number]>([
   const cameras = Array.from({ length: count }, (_, key) => ({ ...camera, key: String(key), src: '' }))
   const { container } = await render(<CameraPreviewGrid cameras={cameras} layout={layout} />)
   expect(getComputedStyle(container.firstElementChild!).gridTemplateColumns.split(' ')).toHaveLength(columns)
+})
+
+test.each([
+  { tile: 'a small one', width: 228, height: 171 },
+  { tile: 'one just too low for everything', width: 296, height: 222 },
+  { tile: 'one with room for everything', width: 304, height: 228 },
+  { tile: 'a wide one', width: 304, height: 171 },
+])('the name of a camera covers nothing of what its tile says: $tile', async ({ width, height }) => {
+  const startup = {
+    active: true,
+    title: 'Démarrage de la collecte',
+    description: 'Les caméras changent de tâche. '.repeat(2),
+  }
+  const missing = 'La configuration de l’appareil est incomplète. Terminez d’abord la connexion et la vérification.'
+  const { container } = await render(
+    <div style={{ width }}>
+      <CameraPreviewFrame item={{ ...camera, width, height, label: 'Latérale', startup }} />
+      <CameraPreviewFrame item={{ ...camera, width, height, label: 'Latérale', src: '', placeholder: missing }} />
+    </div>,
+  )
+  for (const tile of container.querySelectorAll('.camera-preview')) {
+    const said = document.createRange()
+    said.selectNodeContents(tile.querySelector('[role=status]')!)
+    const words = said.getBoundingClientRect()
+    expect(words.top).toBeGreaterThanOrEqual(tile.getBoundingClientRect().top)
+    expect(words.bottom).toBeLessThanOrEqual(tile.querySelector('.camera-preview__label')!.getBoundingClientRect().top)
+  }
 })

@@ -76,6 +76,15 @@ test('a toast covers no choice, however small its box is', async () => {
   await expect.poll(() => toast.element().getBoundingClientRect().top).toBeGreaterThan(row.bottom)
 })
 
+test('a toast fits its box from the first moment, so that no scroll bar comes and goes', async () => {
+  const screen = await render(<ToastPortal />, { wrapper: StrictMode })
+  pushToast('saved')
+  await expect.element(screen.getByRole('status')).toBeVisible()
+  const stack = screen.getByRole('status').element().parentElement!
+  for (const appearing of stack.getAnimations({ subtree: true })) appearing.currentTime = 0
+  expect(stack.scrollHeight).toBe(stack.clientHeight)
+})
+
 test('long and unwritable details', () => {
   // Two quotes belong to the JSON.
   expect(detailJson('x'.repeat(3998))).toHaveLength(4000)
