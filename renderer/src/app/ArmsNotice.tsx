@@ -49,8 +49,8 @@ const SILENCE_MS = 2000
 /** One question that hangs is no silence, and a slow backend answers something else meanwhile. */
 async function answersInTime(): Promise<boolean> {
   const askedAt = performance.now()
-  const questions = [api.getActiveSessionZero(), api.getActiveCalibration()].map((answer) => answer.catch(() => {}))
-  await Promise.race([...questions, delay(SILENCE_MS)])
+  const answer = Promise.any([api.getActiveSessionZero(), api.getActiveCalibration()]).catch(() => {})
+  await Promise.race([answer, delay(SILENCE_MS)])
   return backendHeardAt() >= askedAt
 }
 

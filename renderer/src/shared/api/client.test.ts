@@ -476,11 +476,38 @@ test('a read ends in its time also when stops go on taking its connection', asyn
   )
   vi.stubGlobal('fetch', withAbort(fetch))
   const read = outcomeOf(requestJson('/api/setup', { limitMs: 10_000 }))
-  for (let seconds = 0; seconds < 12; seconds += 3) {
+  for (let seconds = 0; seconds < 21; seconds += 3) {
     await requestJson('/api/runs/r1/stop', { method: 'POST', body: {}, urgent: true })
     await vi.advanceTimersByTimeAsync(3000)
   }
   expect(await Promise.race([read, 'still open'])).toMatchObject({ code: 1040 })
+})
+
+test('a stop takes no time from the reads that it cuts off', async () => {
+  vi.useFakeTimers()
+  const answersLate = () => new Promise<Reply>((resolve) => setTimeout(resolve, 2000, success('here')))
+  const { requestJson } = await loadPage((request) => (request.startsWith('GET') ? answersLate() : success('stopped')))
+  vi.stubGlobal('fetch', withAbort(fetch))
+  const read = outcomeOf(requestJson('/api/setup', { limitMs: 3000 }))
+  await vi.advanceTimersByTimeAsync(1900)
+  await requestJson('/api/runs/r1/stop', { method: 'POST', body: {}, urgent: true })
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(await read).toEqual({ result: 'here' })
+})
+
+test('who joins a read between its headers and its end has heard from the backend', async () => {
+  const { requestJson, backendHeardAt } = await loadPage(() => success('unused'))
+  const { readable, writable } = new TransformStream<Uint8Array>()
+  const body = writable.getWriter()
+  vi.stubGlobal('fetch', async () => new Response(readable))
+  void requestJson('/api/setup')
+  await vi.waitFor(() => expect(backendHeardAt()).toBeGreaterThan(0))
+  const askedAt = performance.now()
+  const joined = requestJson('/api/setup')
+  void body.write(new TextEncoder().encode(JSON.stringify(envelope)))
+  void body.close()
+  expect(await joined).toBe(5)
+  expect(backendHeardAt()).toBeGreaterThanOrEqual(askedAt)
 })
 
 test('a service elsewhere that does not answer holds back neither the arms nor other services', async () => {

@@ -193,6 +193,8 @@ async function performJsonRequest(path: string, options: RequestOptions = {}): P
       if (signal.aborted) throw signal.reason ?? error
       return ''
     })
+    // Whoever has joined this read asked perhaps after its headers had come.
+    heardAt = performance.now()
     return unwrapEnvelope(path, { status: response.status, body: text, askedAt })
   } finally {
     limit.end()

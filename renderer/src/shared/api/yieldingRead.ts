@@ -23,14 +23,15 @@ export function makeWay() {
 }
 
 /**
- * Gives its connection up to a stop, or to other reads when too many hang, and is then sent again. That gives it no new
- * time.
+ * Gives its connection up to a stop, or to other reads when too many hang, and is then sent again. Only a stop gives it
+ * new time, as everything is read at once after it, and never more than as much again: a stop may be sent for minutes.
  */
 export async function yieldingRead<Answer>(
   limitMs: number,
   send: (attempt: { signal: AbortSignal; limitMs: number }) => Promise<Answer>,
 ): Promise<Answer> {
-  const end = performance.now() + limitMs
+  const regularEnd = performance.now() + limitMs
+  let end = regularEnd
   const canGiveWay = limitMs >= CAN_GIVE_WAY_MS.least && limitMs <= CAN_GIVE_WAY_MS.most
   for (;;) {
     const place = new AbortController()
@@ -44,7 +45,10 @@ export async function yieldingRead<Answer>(
       clearTimeout(slow)
       slowReads.delete(place)
     }
-    if (!place.signal.aborted) await delay(MAKE_WAY_MS)
+    if (!place.signal.aborted) {
+      await delay(MAKE_WAY_MS)
+      end = Math.min(performance.now(), regularEnd) + limitMs
+    }
     while (place.signal.aborted && slowReads.size >= SLOW_READS_AT_ONCE && performance.now() < end) await delay(TURN_MS)
   }
 }
