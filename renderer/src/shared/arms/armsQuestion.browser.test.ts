@@ -18,6 +18,7 @@ const AT_REST = {
 type Answers = Partial<Record<keyof typeof AT_REST, unknown>>
 
 const hangs = () => new Promise(() => {})
+const late = (answer: unknown) => new Promise((resolve) => setTimeout(resolve, 2500, answer))
 const refuses = (code: number) => () => Promise.reject(new ApiError('/', 'refused', 409, null, { code }))
 
 function answer(answers: Answers, identity?: () => Promise<unknown>) {
@@ -142,12 +143,13 @@ test('an open remote service is told by its agent, and by the backend when the a
 test.each<[string, Answers, boolean]>([
   ['an idle runtime', {}, false],
   ['other work', { getActionRuntime: { machine_state: 'busy', busy: true } }, true],
+  ['other work, told late', { getActionRuntime: () => late({ machine_state: 'busy', busy: true }) }, true],
   ['an error', { getActionRuntime: refuses(1000) }, true],
   ['no answer, while others are answered', { getActionRuntime: hangs }, true],
   ['no answer to anything', { getActionRuntime: hangs, getActiveSessionZero: hangs }, false],
 ])('the quick look spares only a backend at rest, or one that answers nothing: %s', async (_, answers, busy) => {
   answer(answers)
   const looked = mayArmsBeBusy()
-  await vi.advanceTimersByTimeAsync(2500)
+  await vi.advanceTimersByTimeAsync(4000)
   expect(await looked).toBe(busy)
 })

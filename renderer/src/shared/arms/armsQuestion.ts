@@ -80,7 +80,7 @@ export const isArmsScreen = (route: string) => QUESTIONS.some(({ screen }) => sc
 /** A screen tells that the arms are at work with something that it cannot stop. */
 export const armsAreBusyElsewhere = createListeners<[]>()
 
-const QUICK_LOOK_MS = 1500
+const QUESTION_LIMIT_MS = 3000
 const SECOND_LOOK_MS = 1000
 
 /**
@@ -89,7 +89,7 @@ const SECOND_LOOK_MS = 1000
  */
 export async function mayArmsBeBusy(): Promise<boolean> {
   try {
-    return readActionRuntime(await within(QUICK_LOOK_MS, api.getActionRuntime())).active
+    return readActionRuntime(await within(QUESTION_LIMIT_MS, api.getActionRuntime())).active
   } catch (error) {
     if (!isUnanswered(error)) return true
     return within(SECOND_LOOK_MS, api.getActiveSessionZero()).then(
@@ -115,8 +115,6 @@ export interface ArmsAnswer {
   /** What is still open. */
   unanswered: readonly ArmsQuestion[]
 }
-
-const QUESTION_LIMIT_MS = 3000
 
 /** Asks the backend what has the arms, everything side by side. The first that has them settles it. */
 export async function askWhatHasArms(questions = QUESTIONS): Promise<ArmsAnswer> {
