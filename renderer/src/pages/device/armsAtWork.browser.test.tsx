@@ -118,6 +118,22 @@ test('a look at the arms that began before a stop does not show them at work aga
   expect([...seen]).toEqual(['Stopping', ''])
 })
 
+test('a double click is one stop also when it is confirmed between the clicks', async () => {
+  answers['GET /api/calibration/active'] = { job: SCANNING }
+  answers['GET /api/calibration/c1'] = SCANNING
+  const answer = vi.fn(() => ({ ...SCANNING, status: 'stopping' }))
+  answers['POST /api/calibration/c1/stop'] = answer
+  await open()
+  const stop = button('Stop').element() as HTMLButtonElement
+  stop.click()
+  await vi.waitFor(() => expect(answer).toHaveBeenCalled(), { interval: 5 })
+  await vi.waitFor(() => expect(stop.ariaBusy).toBe('false'), { interval: 5 })
+  stop.click()
+  expect(stop.isConnected).toBe(true)
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect(answer).toHaveBeenCalledTimes(1)
+})
+
 test('the stop works while another command hangs, and is repeated when it got lost itself', async () => {
   answers['GET /api/calibration/active'] = {
     job: { ...SCANNING, mode: 'manual', phase: 'leader_center', status: 'awaiting_next' },
@@ -445,6 +461,10 @@ test('a setup that cannot be read still stops the arms, and tells what was stopp
   answers['POST /api/setup/verify-motion/stop-active'] = { ...MOVING, status: 'stopping' }
   answers['POST /api/setup/gravity-compensation/stop-active'] = refusal(4302)
   connectBackend(answers)
+  const pressAgain = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 700)) // Sooner it would be a double click.
+    await button('Stop').click()
+  }
   await render(<DevicePage />)
   await button('Stop').click()
   await shows('Teleop ended')
@@ -455,14 +475,14 @@ test('a setup that cannot be read still stops the arms, and tells what was stopp
     answers['GET /api/setup/session-zero/active'] = { session_zero_id: 'z1', status: 'waiting_confirmation' }
   }
   button('Stop').element().addEventListener('pointerdown', begin, { once: true })
-  await button('Stop').click()
+  await pressAgain()
   await shows('Zero workflow cancelled')
   answers['GET /api/setup/session-zero/active'] = null
-  await button('Stop').click()
+  await pressAgain()
   await shows('Nothing of the device setup has the arms')
   answers['GET /api/setup/session-zero/active'] = () => later().answer
   answers['POST /api/calibration/stop-active'] = STOPPED
-  await button('Stop').click()
+  await pressAgain()
   await shows('Calibration stop sent')
 })
 

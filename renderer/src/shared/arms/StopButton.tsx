@@ -2,7 +2,7 @@ import { LoaderCircle, Square } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useT } from '../i18n'
 import { Button } from '../kit/Button'
-import { useUnconfirmedStop } from './armStop'
+import { DOUBLE_CLICK_MS, useUnconfirmedStop } from './armStop'
 
 interface StopButtonProps {
   label: string
@@ -18,6 +18,15 @@ export function StopButton({ label, stopping, onStop, leavesKeysFree = false }: 
   const t = useT()
   const unconfirmed = useUnconfirmedStop()
   const button = useRef<HTMLButtonElement>(null)
+  const pressedAt = useRef(Number.NEGATIVE_INFINITY)
+
+  function press() {
+    // The stop may be confirmed between the two clicks of a double click.
+    if (performance.now() - pressedAt.current < DOUBLE_CLICK_MS) return
+    pressedAt.current = performance.now()
+    onStop()
+  }
+
   useEffect(() => {
     // The button that started the machine has gone with the focus; the keyboard is now at the stop.
     if (!leavesKeysFree && document.activeElement === document.body) button.current?.focus({ preventScroll: true })
@@ -34,7 +43,7 @@ export function StopButton({ label, stopping, onStop, leavesKeysFree = false }: 
         data-leaves-keys={leavesKeysFree}
         aria-label={label}
         aria-description={unconfirmed ? t('arm.stop.unconfirmed') : undefined}
-        onClick={() => onStop()}
+        onClick={press}
       >
         <span data-doubt={t('arm.stop.unconfirmed')}>
           {label}

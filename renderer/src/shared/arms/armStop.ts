@@ -11,7 +11,7 @@ import { isHardwareReleasedRuntime } from './hardwareSafety'
 
 const RETRY_MS = 300
 /** The second click of a double click is no second stop: it could end the way home. */
-const DOUBLE_CLICK_MS = 600
+export const DOUBLE_CLICK_MS = 600
 /** So long may an answer take before the operator is told that there is none yet. */
 const SOON_MS = 1000
 /** Where looks hang as well, an arm that may still move does not wait for them. */
