@@ -23,13 +23,18 @@ export function CalibrationJoints({ rows }: { rows: CalibrationRow[] }) {
           moving={joints.find(({ state }) => state === 'active')?.motor}
         />
       </svg>
-      <ol>
+      <ol ref={joints.some(({ travel }) => travel) ? bringIntoView : null}>
         {joints.map((joint) => (
           <JointRow key={joint.id} joint={joint} />
         ))}
       </ol>
     </section>
   ))
+}
+
+/** Once, as it appears: the operator has both hands on the arm, and a later movement would take the stop along. */
+function bringIntoView(list: HTMLElement | null) {
+  list?.scrollIntoView({ block: 'nearest' })
 }
 
 function JointRow({ joint: { jointIndex, labelKey, state, travel } }: { joint: CalibrationRow }) {
