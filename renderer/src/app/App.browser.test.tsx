@@ -449,6 +449,18 @@ test('the skip link leads past the top bar without leaving the screen', async ()
   expect(window.location.hash).toBe('#/settings')
 })
 
+test('the page stays where it was scrolled to when the keyboard comes to the top bar', async () => {
+  await page.viewport(1120, 400)
+  connect(READY)
+  await open('#/overview')
+  const home = page.getByRole('link', { name: 'Home' })
+  await expect.element(home).toBeVisible()
+  await expect.poll(() => document.documentElement.scrollHeight).toBeGreaterThan(500)
+  window.scrollTo(0, 90)
+  home.element().focus()
+  expect(window.scrollY).toBe(90)
+})
+
 describe('quitting', () => {
   test('is refused with a toast, or with a dialog that stays while data moves', async () => {
     const quitWarningClosed = vi.fn()
