@@ -362,6 +362,19 @@ test('a stop is sent again when no answer comes, but not to a run that is alread
   await expect.element(stop).not.toBeInTheDocument()
 })
 
+test('a harder stop is sent beside one without an answer, and again when it got lost', async () => {
+  listed = [RUNNING]
+  let attempts = 0
+  answers[STOP] = () => {
+    listed = [{ ...STOPPING, force_stop_available: true }]
+    return ++attempts === 2 ? nobodyThere() : later().answer
+  }
+  await open()
+  await button('Stop').click()
+  await button('Force stop').click(soon)
+  await expect.poll(() => attempts, soon).toBe(3)
+})
+
 test('the way out leads over stop and release, and only a confirmed release opens it', async () => {
   listed = [RUNNING]
   answers[STOP] = () => {

@@ -122,11 +122,12 @@ export function useLiveWork(options: LiveWorkOptions) {
     }
   }
 
-  function isEnding(id: string) {
+  /** A harder stop has not arrived just because the work is ending. */
+  function isEnding(id: string, byHarderStop = false) {
     const { failure } = records.state()
     const record = records.find(id)
-    const isAtWork = record !== null && records.isActive(record) && !isStopping(record) && !isDampedHoldRuntime(record)
-    return !failure && !isAtWork
+    const isAtWork = record !== null && records.isActive(record) && !isDampedHoldRuntime(record)
+    return !failure && (!isAtWork || (isStopping(record) && !byHarderStop))
   }
 
   /**
@@ -139,7 +140,7 @@ export function useLiveWork(options: LiveWorkOptions) {
     if (!id) return stopStart()
     const current = stopUnderWay.current
     if (!again && current?.id === id && isEnding(id)) return current.result
-    const result = sendAndWait(id)
+    const result = sendAndWait(id, again)
     const underWay = { id, result }
     stopUnderWay.current = underWay
     return result.finally(() => {
@@ -147,14 +148,14 @@ export function useLiveWork(options: LiveWorkOptions) {
     })
   }
 
-  async function sendAndWait(id: string): Promise<ActiveTaskStopResult> {
+  async function sendAndWait(id: string, again: boolean): Promise<ActiveTaskStopResult> {
     setStopsUnderWay((count) => count + 1)
     const confirmation = insistOnStop(
-      id,
+      again ? `${id} again` : id,
       () => records.command(() => sendStop(id)),
       async () => {
         await records.look()
-        return isEnding(id)
+        return isEnding(id, again)
       },
     ).then((answer) => {
       if (answer === null) records.forget(id)
