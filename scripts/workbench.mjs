@@ -76,6 +76,19 @@ export async function refuseSecondStart(environment = process.env) {
   }
 }
 
+/** Whoever sets one of these has a backend of his own, and perhaps real arms. */
+const ROBOT_BACKEND = [
+  'WEBUI_DESKTOP_BACKEND_REPO_ROOT',
+  'WEBUI_DESKTOP_RUNTIME_PYTHON',
+  'WEBUI_DESKTOP_SIDECAR_ROOT',
+  'WEBUI_BACKEND_BASE_URL',
+]
+
+/** In the path of the Python that plays the robot backend. A workbench that starts itself anew names it. */
+const SIMULATED = /simulator[\\/]runtime/
+
+const namesRobotBackend = (environment) => ROBOT_BACKEND.some((name) => environment[name]?.trim())
+
 /** Stops here when another program, or an open workbench, holds the backend's port. */
 export async function refuseBusyPort(environment = process.env) {
   const { WEBUI_BACKEND_BASE_URL, WEBUI_DESKTOP_BACKEND_REPO_ROOT, WEBUI_DESKTOP_SIDECAR_ROOT } = environment
@@ -89,13 +102,16 @@ export async function refuseBusyPort(environment = process.env) {
   if (!owner) {
     giveUp(`Port ${port} is used by a program that cannot be seen from here, perhaps another user's: ${ANOTHER_PORT}`)
   }
-  if (!owner.command.includes('backend.desktop_entry')) {
+  const isBackend = owner.command.includes('backend.desktop_entry')
+  // A backend left behind by a shell that is gone is taken over; one whose shell lives belongs to an open window.
+  if (isBackend && isWorkbench(owner.parent)) refuseBeside(owner.parent)
+  // Real arms never pass for simulated ones, nor these for real ones.
+  const wantsSimulated = !namesRobotBackend(environment) || SIMULATED.test(environment.WEBUI_DESKTOP_RUNTIME_PYTHON)
+  if (!isBackend || SIMULATED.test(owner.command) !== wantsSimulated) {
     giveUp(
       `Port ${port} is used by another program (process ${owner.pid}: ${owner.command.slice(0, 80)}). End it, or ${ANOTHER_PORT}`,
     )
   }
-  // A backend left behind by a shell that is gone is taken over; one whose shell lives belongs to an open window.
-  if (isWorkbench(owner.parent)) refuseBeside(owner.parent)
 }
 
 /** Lets the browser start while the rest is looked at and loaded. It ends with this process, should that give up. */
@@ -104,19 +120,11 @@ export async function openWindowEarly() {
   await openFirstWindow()
 }
 
-/** Whoever sets one of these has a backend of his own, and perhaps real arms. */
-const ROBOT_BACKEND = [
-  'WEBUI_DESKTOP_BACKEND_REPO_ROOT',
-  'WEBUI_DESKTOP_RUNTIME_PYTHON',
-  'WEBUI_DESKTOP_SIDECAR_ROOT',
-  'WEBUI_BACKEND_BASE_URL',
-]
-
 /** Runs the built shell in this process, on the simulated backend unless the environment names another. */
 export async function runWorkbench(settings = {}) {
   const { env } = process
   Object.assign(env, settings)
-  if (!ROBOT_BACKEND.some((name) => env[name]?.trim())) {
+  if (!namesRobotBackend(env)) {
     env.WEBUI_DESKTOP_RUNTIME_PYTHON = join(root, 'simulator/runtime/bin/python')
     env.WEBUI_DESKTOP_BACKEND_REPO_ROOT = join(root, 'simulator')
     env.WEBUI_EDGE_AGENT_ROOT ??= join(root, 'dist/edge-agent')

@@ -48,6 +48,24 @@ test('of many starts at once, one goes on', async () => {
 })
 
 test.each([
+  { left: 'robot/bin/python', named: '', told: 'another program (process' },
+  { left: 'robot/bin/python', named: 'robot/bin/python', told: 'goes on' },
+  { left: 'simulator/runtime/bin/python', named: '', told: 'goes on' },
+  { left: 'simulator/runtime/bin/python', named: 'robot/bin/python', told: 'another program (process' },
+])('beside a backend of $left, a start with $named: $told', async ({ left, named, told }) => {
+  const listen = `require('node:net').createServer().listen(0, '127.0.0.1', function () { console.log(this.address().port) })`
+  const backend = spawn(process.execPath, ['-e', listen, left, 'backend.desktop_entry'])
+  onTestFinished(() => void backend.kill())
+  const [port] = await once(backend.stdout, 'data')
+  const begin = `import('${WORKBENCH}').then(({ refuseBusyPort }) => refuseBusyPort()).then(() => console.error('goes on'))`
+  const start = spawn(process.execPath, ['-e', begin], {
+    env: { ...process.env, WEBUI_DESKTOP_BACKEND_PORT: String(port).trim(), WEBUI_DESKTOP_RUNTIME_PYTHON: named },
+  })
+  const [said] = await once(start.stderr, 'data')
+  expect(String(said)).toContain(told)
+})
+
+test.each([
   { holder: 'another program', path: process.env.PATH, told: 'another program (process' },
   { holder: 'a program that this user cannot see', path: '', told: 'cannot be seen' },
 ])('a port that $holder holds ends the start', async ({ path, told }) => {
