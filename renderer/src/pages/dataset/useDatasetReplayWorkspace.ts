@@ -199,7 +199,8 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   }
 
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
-    const outcome = await confirmedInTime(stop())
+    const isEnding = latest.current.armHeld && replayStatus(latest.current.followed) === 'stopping'
+    const outcome = isEnding ? 'accepted' : await confirmedInTime(stop())
     if (outcome === false) return false
     if (outcome === 'over' && !begun.current) return true
     return untilAtRest(() => (latest.current.damped ? ACTIVE_TASK_RELEASE_REQUIRED : !latest.current.armTaken))

@@ -373,6 +373,26 @@ test('confirmed zero positions start the test once', async () => {
   expect(commands(changes)).toHaveLength(3)
 })
 
+test('who leaves arms that are already ending waits, and sends them no second stop', async () => {
+  answers['GET /api/setup/verify-motion/active'] = MOVING
+  answers['GET /api/setup/verify-motion/v1'] = MOVING
+  answers['POST /api/setup/verify-motion/v1/stop'] = () => {
+    const ending = { ...MOVING, status: 'stopping', phase: 'stopping' }
+    answers['GET /api/setup/verify-motion/v1'] = ending
+    return ending
+  }
+  const { changes } = await open()
+  await button('Stop teleop').click()
+  await shows('Stopping safely')
+  await button(/Bind cameras/).click()
+  await button('Stop and leave').click()
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  answers['GET /api/setup/verify-motion/v1'] = { ...MOVING, status: 'stopped', phase: 'stopped' }
+  answers['GET /api/setup/verify-motion/active'] = {}
+  await expect.element(button(/Bind cameras/), { timeout: 4000 }).toHaveAttribute('aria-current', 'step')
+  expect(changes.filter(([operation]) => operation === 'POST /api/setup/verify-motion/v1/stop')).toHaveLength(1)
+})
+
 test('who leaves moving arms gets away only when the backend has let go of them', async () => {
   answers['GET /api/setup/verify-motion/active'] = MOVING
   answers['GET /api/setup/verify-motion/v1'] = MOVING

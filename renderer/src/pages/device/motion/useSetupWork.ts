@@ -4,7 +4,13 @@ import { delay } from '../../../shared/api/delay'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../../shared/arms/activeTaskNavigation'
 import { confirmedInTime, START_LIMIT_MS, stopStart, untilAtRest } from '../../../shared/arms/armStop'
 import { deviceHasArms } from '../../../shared/arms/armsQuestion'
-import { CALIBRATION, GRAVITY_COMPENSATION, SESSION_ZERO, TELEOP_TEST } from '../../../shared/arms/deviceTasks'
+import {
+  CALIBRATION,
+  GRAVITY_COMPENSATION,
+  SESSION_ZERO,
+  TELEOP_TEST,
+  taskIsEnding,
+} from '../../../shared/arms/deviceTasks'
 import {
   currentDeviceTasks,
   type DeviceNavigationReason,
@@ -77,9 +83,10 @@ export function useSetupWork({ action, data, reload, onCalibrationEnd }: SetupWo
   const held = isDampedHoldMotion(tasks.motion)
   const kind = holder && HOLDERS[holder]
   const atRest = kind === null || (starts.length === 0 && controls[kind].task.isOver(tasks[kind]))
-  const latest = useRef({ atRest, held })
+  const ending = kind !== null && starts.length === 0 && taskIsEnding(controls[kind].task, tasks[kind])
+  const latest = useRef({ atRest, held, ending })
   useEffect(() => {
-    latest.current = { atRest, held }
+    latest.current = { atRest, held, ending }
   })
 
   /** Starts work with the arms, which counts as starting until the backend has told what became of it. */
@@ -161,7 +168,7 @@ export function useSetupWork({ action, data, reload, onCalibrationEnd }: SetupWo
 
   /** As `stop`, but waits until the arms are at rest, or hold themselves. */
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
-    if (!(await confirmedInTime(stop()))) return false
+    if (!latest.current.ending && !(await confirmedInTime(stop()))) return false
     return untilAtRest(() => (latest.current.held ? ACTIVE_TASK_RELEASE_REQUIRED : latest.current.atRest))
   }
 
