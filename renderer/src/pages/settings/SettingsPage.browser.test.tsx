@@ -130,6 +130,29 @@ test('an order that fills the screen goes with its account', async () => {
   await expect.element(page.getByText('Order details')).not.toBeInTheDocument()
 })
 
+test('a dialog of billing goes with its account, and what was typed in it waits for the account', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const signedIn = {
+    'GET /api/cloud/auth/me': { authenticated: true, user: { id: 'u', email: 'ada@lab.example' } },
+    'GET /api/account': { ...ACCOUNT, billing_provider: 'billing_bff' },
+    'GET /api/account/billing/benefits': {},
+  }
+  const { answers } = connectBackend({ ...signedIn })
+  window.location.hash = '#/settings?section=account'
+  await open()
+  const enter = page.getByRole('button', { name: 'Enter code' })
+  await enter.click()
+  await page.getByRole('textbox').fill('GIFT')
+  answers['GET /api/cloud/auth/me'] = { authenticated: false }
+  answers['GET /api/account'] = refusal(3101, 'cloud.auth.required')
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  Object.assign(answers, signedIn)
+  window.dispatchEvent(new Event('focus'))
+  await enter.click()
+  await expect.element(page.getByRole('textbox')).toHaveValue('GIFT')
+})
+
 test('a part that cannot be read yet holds back no other, and shows when it has come', async () => {
   const session = later()
   connectBackend({ 'GET /api/cloud/auth/me': () => session.answer, 'GET /api/account': ACCOUNT })

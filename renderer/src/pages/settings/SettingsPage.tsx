@@ -48,7 +48,7 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
   useActionToastFeedback(action.errorNotice, action.message, { key: 'settings-action-feedback' })
   const buying = useToldAction('settings-billing')
   const sharing = useToldAction('settings-hub')
-  const { accountRevision, lastAccount } = useCloudAccount()
+  const { accountRevision, account: signedInAs } = useCloudAccount()
   const parts = useSettingsParts(accountRevision)
   const accountSummary = useResource(api.getAccount, [accountRevision])
   const [orderDetailShown, setOrderDetailShown] = useState(false)
@@ -100,7 +100,7 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
         />
       )}
       <SettingsProfileWorkspace
-        key={`profile of ${lastAccount}`}
+        key={`profile of ${signedInAs}`}
         mode={section === 'profile' || section === 'password' ? section : null}
         account={account}
         onSettingsChanged={reloadSettings}
@@ -108,7 +108,7 @@ export function SettingsPage({ onOpenCloudAuth }: { onOpenCloudAuth: () => void 
         onOpenCloudAuth={onOpenCloudAuth}
       />
       <SettingsBillingWorkspace
-        key={`billing of ${lastAccount}`}
+        key={`billing of ${signedInAs}`}
         active={section === 'account'}
         packages={parts.creditPackages}
         account={account}

@@ -2,6 +2,8 @@ import { StrictMode } from 'react'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { BackendStartupProvider } from '../../../app/contexts/BackendStartupContext'
+import { CloudAccountProvider } from '../../../app/contexts/CloudAccountContext'
 import { useAsyncAction } from '../../../shared/hooks/useAsyncAction'
 import { setLanguage, t } from '../../../shared/i18n'
 import { ToastPortal } from '../../../shared/kit/ToastPortal'
@@ -81,7 +83,11 @@ async function open() {
   const backend = connectBackend(answers, { openExternalUrl })
   const screen = await render(
     <StrictMode>
-      <Screen />
+      <BackendStartupProvider>
+        <CloudAccountProvider>
+          <Screen />
+        </CloudAccountProvider>
+      </BackendStartupProvider>
       <ToastPortal />
     </StrictMode>,
   )

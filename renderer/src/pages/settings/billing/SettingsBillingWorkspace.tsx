@@ -62,7 +62,6 @@ export function SettingsBillingWorkspace({
     formatDateTime: settingsDateTimeText,
   })
   const order = useBillingOrderDetail(details.orders.rows)
-  if (order.detail && !signedIn) order.close()
   const reload = () => {
     reloadSettings()
     reloadDetails()

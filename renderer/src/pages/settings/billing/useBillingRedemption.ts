@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { useCloudAccount } from '../../../app/contexts/CloudAccountContext'
 import { api } from '../../../shared/api'
 import { writeOrSee } from '../../../shared/api/writeOrFind'
+import { useTyped } from '../../../shared/hooks/useTyped'
 import { useT } from '../../../shared/i18n'
 import type { JsonObject } from '../../../shared/records/record'
 import { useToldAction } from '../../../shared/useToldAction'
@@ -20,7 +21,8 @@ interface Dependencies {
 export function useBillingRedemption({ keys, orders, reload }: Dependencies) {
   const t = useT()
   const action = useToldAction('settings-redemption')
-  const [code, setCode] = useState('')
+  const { lastAccount } = useCloudAccount()
+  const [code, setCode] = useTyped(`code of ${lastAccount}`, () => '')
 
   return {
     code,
