@@ -282,11 +282,21 @@ test('whoever stops an evaluation by leaving learns on the next screen what was 
   expect(leave).toHaveBeenCalledOnce()
 })
 
-test('an evaluation that saved nothing claims no dataset that its operator makes next', async () => {
+test.each([
+  {
+    which: 'of a project that is opened next',
+    appear(save: () => void) {
+      answers['GET /api/projects/active'] = { project_id: 'other' }
+      save()
+    },
+  },
+  // Last: the name is known from then on.
+  { which: 'that its operator makes next', appear: (save: () => void) => makeDataset('New', async () => save()) },
+])('an evaluation that saved nothing claims no dataset $which', async ({ appear }) => {
   const { save, unmount } = await evaluate()
   await unmount()
   await render(<ToastPortal />)
-  await makeDataset('New', async () => save())
+  await appear(save)
   const list = vi.fn(answers['GET /api/datasets'] as () => object)
   answers['GET /api/datasets'] = list
   await expect.poll(() => list.mock.calls.length, soon).toBe(2)

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { datasetDisplayName, datasetRecordId } from '../../shared/dataset'
 import { useT } from '../../shared/i18n'
+import { openProjectId } from '../../shared/project/openProject'
 import { readDatasets } from '../../shared/readDatasets'
 import type { JsonObject } from '../../shared/records/record'
 import { givenNames, savedText, tellSavedElsewhere, useLateListing } from '../../shared/savedDataset'
@@ -33,7 +34,12 @@ export function useSavedEvaluation(atWork: boolean) {
   const tellElsewhere = useEffectEvent(() => {
     if (atWork ? !awaited : !isExpected) return
     const known = before.current
-    void tellSavedElsewhere(async () => onlyOne(newDatasets(await known, await readDatasets())))
+    const project = openProjectId().catch(() => '')
+    void tellSavedElsewhere(async () => {
+      const found = onlyOne(newDatasets(await known, await readDatasets()))
+      // All datasets of another project would be new.
+      return found && (await openProjectId().catch(() => '')) === (await project) ? found : null
+    })
   })
   useEffect(() => () => tellElsewhere(), [])
 

@@ -28,4 +28,6 @@ async function open(projectId: string): Promise<void> {
   if (lastWanted === projectId) notifyActiveProjectChanged(projectId)
 }
 
-const isOpen = async (projectId: string) => projectRecordId(asRecord(await api.getActiveProject())) === projectId
+export const openProjectId = async () => projectRecordId(asRecord(await api.getActiveProject()))
+
+const isOpen = async (projectId: string) => (await openProjectId()) === projectId
