@@ -1,7 +1,7 @@
-import { useState } from 'react'
 import { api } from '../../shared/api'
 import { saveOrFind } from '../../shared/api/writeOrFind'
 import type { AsyncAction } from '../../shared/hooks/useAsyncAction'
+import { useTyped } from '../../shared/hooks/useTyped'
 import { t } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
 import { findProject } from '../../shared/project/projectList'
@@ -16,7 +16,7 @@ interface Dependencies {
 
 /** Changes a project's name and description. */
 export function useProjectEditWorkflow({ action, cards, reload }: Dependencies) {
-  const [values, setValues] = useState<(ProjectDetails & { id: string }) | null>(null)
+  const [values, setValues] = useTyped<(ProjectDetails & { id: string }) | null>('project', () => null)
 
   async function submit() {
     if (!values || action.busy) return
