@@ -411,6 +411,16 @@ describe('the hub', () => {
     await expect.element(page.getByText('Dataset uploaded to Hugging Face')).toBeVisible()
   })
 
+  test('that is found not to be connected moves the focus from the locked fields to the way to connect', async () => {
+    const session = later()
+    answers['GET /api/huggingface/session'] = () => session.answer
+    await open()
+    await button('Share').first().click()
+    await expect.element(page.getByLabelText('Repository name')).toHaveFocus()
+    session.give({ connected: false })
+    await expect.element(button('Configure Hugging Face Token')).toHaveFocus()
+  })
+
   test('goes on with an upload that runs already', async () => {
     const context = { operation: 'upload_dataset_to_huggingface', dataset_id: 'a', job_id: 'j' }
     answers[UPLOAD] = () =>

@@ -32,6 +32,7 @@ function DatasetHuggingFaceModal({ hub }: { hub: HuggingFaceWorkspace }) {
       title={t(isImport ? 'data.hf.importTitle' : 'data.hf.uploadTitle')}
       hint={isImport && needsConnection ? t('data.hf.hint') : undefined}
       onClose={hub.close}
+      locked={needsConnection}
       footer={
         <>
           <Button variant="secondary" onClick={hub.close}>

@@ -19,6 +19,8 @@ export interface ModalProps {
   className?: string
   /** It opens by itself, perhaps under the hands of somebody who types: then the focus comes to none of its buttons. */
   unasked?: boolean
+  /** What had the focus may be locked with the other fields, which is known only later: then it goes to what can be used. */
+  locked?: boolean
   /** Replaces title and hint. The id goes on the caller's own title; there is no close button when not dismissible. */
   renderHeader?: (titleId: string, closeButton: ReactNode) => ReactNode
   children?: ReactNode
@@ -35,6 +37,7 @@ export function Modal({
   closeOnBackdrop = false,
   className,
   unasked,
+  locked,
   renderHeader,
   children,
 }: ModalProps) {
@@ -42,7 +45,7 @@ export function Modal({
   const titleId = useId()
   const hintId = useId()
   const container = useRef<HTMLDivElement>(null)
-  useDialogFocus(container, dismissible)
+  useDialogFocus(container, `${dismissible} ${locked}`)
 
   const closeOnEscape = useEffectEvent((event: KeyboardEvent) => {
     // An editor inside that took the key for itself has prevented its default.
