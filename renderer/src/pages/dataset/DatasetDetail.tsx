@@ -1,5 +1,6 @@
 import { ListChecks, RefreshCw, Scissors, Share2, Trash2, Wrench } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { api, getBackendBaseUrl, type JsonObject } from '../../shared/api'
 import { writeOrSee } from '../../shared/api/writeOrFind'
 import {
@@ -162,11 +163,14 @@ export function DatasetDetail(props: DatasetDetailProps) {
   function selectCandidate(index: number) {
     const candidate = episodes.find((one) => one.has_backend_index && one.episode_index === index)
     if (!candidate) return
-    if (!list.listed.includes(candidate)) {
-      setFilter('all')
-      setTaskFilter('')
-    }
-    setSelectedEpisodeKey(candidate.row_key)
+    // At once: where a filter has left no episode, there is no film yet to bring into sight.
+    flushSync(() => {
+      if (!list.listed.includes(candidate)) {
+        setFilter('all')
+        setTaskFilter('')
+      }
+      setSelectedEpisodeKey(candidate.row_key)
+    })
     // The film, or what stands in its place, can lie below the window's edge.
     document.querySelector('.playback > :nth-child(2)')?.scrollIntoView({ block: 'nearest' })
     // What was pressed stays in sight, also where the film is higher than the rest of the window.
