@@ -127,7 +127,8 @@ export async function createApplication({
         if (current.exitCode !== null) throw new Error(`The shell ended with code ${current.exitCode}: ${output}`)
         const port = read(session)?.split('\n')[0]
         // A browser that ended leaves its port behind, until the next one has written its own.
-        return port ? chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null) : null
+        const artifactsDir = join(folder, 'artifacts')
+        return port ? chromium.connectOverCDP(`http://127.0.0.1:${port}`, { artifactsDir }).catch(() => null) : null
       })
       const page = await eventually('a page', () => browser.contexts()[0]?.pages()[0] ?? null)
       page.on('dialog', () => {}) // The shell itself answers the question that a close raises.
