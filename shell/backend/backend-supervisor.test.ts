@@ -1,10 +1,10 @@
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { generate } from 'selfsigned'
-import { test as base, beforeAll, describe, expect, onTestFinished, vi } from 'vitest'
+import { test as base, beforeAll, describe, expect, vi } from 'vitest'
 import type { ProductRelease } from '../installation/product-store'
 import { resolveStorageLayout } from '../installation/storage-layout'
 import { STANDARD_MANIFEST } from '../python/prepared-runtime'
@@ -132,6 +132,8 @@ async function openStage({ packaged = false, payload = true, env = {}, ...change
     childEnv,
     runtimePython,
     quitting: false,
+    /** Started by hand, beside the shell. */
+    others: [] as ChildProcess[],
     activeRelease: 'b',
     /** Runs in place of the preparation. */
     prepare: async (_signal: AbortSignal) => {},
@@ -146,6 +148,7 @@ async function openStage({ packaged = false, payload = true, env = {}, ...change
     async end() {
       stage.quitting = true
       await supervisor.terminateSidecarGracefully()
+      for (const other of stage.others) other.kill('SIGKILL')
       for (const pid of stage.alive()) process.kill(pid, 'SIGKILL')
       rmSync(folder, { recursive: true, force: true })
     },
@@ -331,7 +334,7 @@ async function occupyPort(
   const command = JSON.stringify([stage.runtimePython, args, { stdio: 'ignore' }]).slice(1, -1)
   const start = `require('node:child_process').spawn(${command}); setInterval(() => {}, 1000)`
   const program = by ? spawn(process.execPath, ['-e', start, by], { env }) : spawn(stage.runtimePython, args, { env })
-  onTestFinished(() => void program.kill('SIGKILL'))
+  stage.others.push(program)
   await waitForServer(`https://127.0.0.1:${stage.port}`, 15_000)
   return stage.started().at(-1)!
 }
@@ -369,7 +372,10 @@ describe.concurrent('a port that is taken', () => {
     expect([stage.started(), other.alive()]).toEqual([[], [pid]])
   })
 
-  test('while the backend loads ends the start, and nothing is said to whoever was faster', async ({ createStage }) => {
+  test('while the backend loads ends the start, and nothing is said to whoever was faster', async ({
+    createStage,
+    onTestFinished,
+  }) => {
     const stage = await createStage({ packaged: true })
     stage.behave({ listenAfterMs: 3000 })
     const start = stage.supervisor.ensureBackend()
@@ -400,7 +406,8 @@ describe.concurrent('a port that is taken', () => {
     process.kill(pid, 'SIGKILL')
     await vi.waitFor(() => expect(stage.supervisor.answeringBaseUrl).toBe(''))
     await occupyPort(stage)
-    await vi.waitFor(() => expect(stage.supervisor.answeringBaseUrl).not.toBe(''))
+    // Whose it is takes a look at all processes.
+    await vi.waitFor(() => expect(stage.supervisor.answeringBaseUrl).not.toBe(''), { timeout: 10_000 })
   })
 
   test('by a backend of another version is freed', async ({ createStage }) => {
