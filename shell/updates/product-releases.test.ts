@@ -49,14 +49,15 @@ async function installApplication({ brokenUpdate = false } = {}) {
   cpSync(place('keys/release-trust.json'), place('desktop-sidecar/linux/release-trust.json'))
   symlinkSync(updaterFolder, place('product-updater'))
 
+  let running: StartedShell | undefined
   const channel = createServer(async (request, response) => {
     const content = readFileSync(place('channel', request.url!))
-    // In parts, as a network would bring it.
-    for (let start = 0; start < content.length; start += 500) {
-      response.write(content.subarray(start, start + 500))
-      if (request.url!.includes('payload')) await new Promise((resolve) => setTimeout(resolve, 100))
-    }
-    response.end()
+    const half = Math.ceil(content.length / 2)
+    response.write(content.subarray(0, half))
+    // The rest comes when the page has been told of the first half, however busy this computer is.
+    if (request.url!.includes('payload'))
+      await vi.waitFor(() => expect(isHalfway(running!)).toBe(true), 10_000).catch(() => {})
+    response.end(content.subarray(half))
   }).listen(0, '127.0.0.1')
   await once(channel, 'listening')
   onTestFinished(() => void channel.close())
@@ -75,6 +76,7 @@ async function installApplication({ brokenUpdate = false } = {}) {
       },
     })
     await shell.shown
+    running = shell
     return shell
   }
 
@@ -99,6 +101,8 @@ const pushed = (shell: StartedShell) =>
     .window()
     .pushes.filter(({ subscription }) => subscription === 'onProductUpdateStatusChanged')
     .map(({ value }) => value as JsonRecord & { progress: JsonRecord | null })
+const isHalfway = (shell: StartedShell) =>
+  pushed(shell).some(({ progress }) => Number(progress?.percent) > 0 && Number(progress?.percent) < 100)
 
 async function download(shell: StartedShell) {
   await ask(shell, 'startProductUpdateDownload')
@@ -128,8 +132,7 @@ test('a packaged application starts the release it came with, updates itself and
     actions: { can_download: true, can_apply: false },
   })
   expect(await download(fresh)).toMatchObject({ update_phase: 'ready', staged_release_digest: second, error: null })
-  const percents = pushed(fresh).map(({ progress }) => Number(progress?.percent ?? 0))
-  expect(percents.some((percent) => percent > 0 && percent < 100)).toBe(true)
+  expect(isHalfway(fresh)).toBe(true)
   expect(application.activeRelease()).toBe(first)
 
   expect(await ask(fresh, 'restartToApplyProductUpdate')).toEqual({
