@@ -10,6 +10,8 @@ export function CalibrationJoints({ rows }: { rows: CalibrationRow[] }) {
   const arms = (['leader', 'follower'] as const)
     .map((arm) => ({ arm, joints: rows.filter(({ device }) => device === arm) }))
     .filter(({ joints }) => joints.length > 0)
+  // The arm that moves stands above the one that is done: below it, a window's edge would hide its joints.
+  if (arms[0]?.joints.every(({ state }) => state === 'complete')) arms.reverse()
   return arms.map(({ arm, joints }) => (
     <section key={arm} className="calibration-joints">
       <h2>{t(`device.calibration.${arm}`)}</h2>
