@@ -7,6 +7,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ActiveTaskNavigationModal } from '../../app/ActiveTaskNavigationModal'
+import { delay } from '../../shared/api/delay'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { notifyActiveProjectChanged } from '../../shared/project/projectEvents'
@@ -543,6 +544,14 @@ test.each([
   await release.click()
   if (after) await expect.element(button(after), { timeout: 4000 }).toBeVisible()
   else await shows('Device setup · Loading…')
+})
+
+test('an arm at work has its stop as soon as the backend tells of it, however late, and waits for nothing else', async () => {
+  answers['GET /api/setup/verify-motion/active'] = () => delay(1800).then(() => MOVING)
+  answers['GET /api/calibration/latest'] = () => later().answer
+  connectBackend(answers)
+  await render(<DevicePage />)
+  await expect.element(button('Stop teleop'), { timeout: 4000 }).toBeVisible()
 })
 
 test('a stop that leaves the arm held does not look like its end, and is followed by the release', async () => {

@@ -27,6 +27,10 @@ const PATIENCE_MS = 1500
 export async function loadDevicePageData() {
   const parts: Partial<Record<keyof typeof PARTS, unknown>> = {}
   let failure = ''
+  let tellArms = () => {}
+  const armsAreSeen = new Promise<void>((resolve) => {
+    tellArms = resolve
+  })
   const reads = Object.entries(PARTS).map(async ([key, read]) => {
     const reply = await read().catch((error: unknown) => {
       failure = describeApiError(error)
@@ -34,6 +38,7 @@ export async function loadDevicePageData() {
     })
     logResourceWarnings(key, collectResourceWarnings(key, reply))
     parts[key as keyof typeof PARTS] = reply
+    if (deviceHasArms(readTasks())) tellArms()
   })
   const readTasks = () => ({
     calibration: { active: parts.calibration, latest: parts.calibrationLatest },
@@ -41,7 +46,7 @@ export async function loadDevicePageData() {
     gravityActive: parts.gravityActive,
     sessionZero: parts.sessionZero,
   })
-  await Promise.race([Promise.allSettled(reads), delay(PATIENCE_MS)])
+  await Promise.race([Promise.allSettled(reads), Promise.all([armsAreSeen, delay(PATIENCE_MS)])])
   const isPartial = () => Object.keys(parts).length < reads.length
   if (isPartial() && !deviceHasArms(readTasks())) await Promise.all(reads)
   return { ...readTasks(), setup: asRecord(parts.setup), isPartial: isPartial(), failure }
