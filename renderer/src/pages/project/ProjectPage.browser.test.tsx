@@ -2,7 +2,7 @@ import { StrictMode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { api } from '../../shared/api'
+import { api, type JsonObject } from '../../shared/api'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { openProject } from '../../shared/project/openProject'
@@ -157,6 +157,44 @@ test('a project that could not be opened stays when something else was chosen si
   await expect.poll(() => window.location.hash).toBe('#/workspace')
   expect(created).toEqual(['ai_training', 'remote_teleop'])
   expect(changes.filter(([operation]) => String(operation).startsWith('DELETE'))).toEqual([])
+})
+
+test('a project that could not be opened is opened by the next press, with what was typed since', async () => {
+  const created: JsonObject[] = []
+  answers['GET /api/projects'] = () => created
+  answers['POST /api/projects'] = (body) => {
+    const project = { ...Object(body), project_id: `new${created.length}` }
+    if (created.some(({ name }) => name === project.name)) return refusal(1103, 'project.name.duplicate', 'Taken')()
+    created.push(project)
+    return project
+  }
+  answers['PATCH /api/projects/new0'] = {}
+  const { changes } = await open()
+  await button('New project').click()
+  for (const name of ['Bricks', 'Tiles']) {
+    await nameField.fill(name)
+    await button('Create & start').click()
+    await expect.element(page.getByRole('heading', { name })).toBeInTheDocument()
+  }
+
+  answers['POST /api/projects/new0/open'] = {}
+  await nameField.fill('Bricks')
+  await page.getByLabelText('Description').fill('Red ones')
+  await button('Create & start').click()
+  await expect.poll(() => window.location.hash).toBe('#/workspace')
+  expect(created).toHaveLength(2)
+  expect(changes).toContainEqual(['PATCH /api/projects/new0', { name: 'Bricks', description: 'Red ones' }])
+})
+
+test('a project can be created while the list cannot be read', async () => {
+  answers['POST /api/projects'] = { project_id: 'new' }
+  answers['POST /api/projects/new/open'] = {}
+  await open()
+  await button('New project').click()
+  answers['GET /api/projects'] = nobodyThere
+  await nameField.fill('Bricks')
+  await button('Create & start').click()
+  await expect.poll(() => window.location.hash).toBe('#/workspace')
 })
 
 test('a project that somebody else has created since the list was read is not entered as the new one', async () => {

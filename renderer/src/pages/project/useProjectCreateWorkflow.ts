@@ -8,9 +8,9 @@ import { useLeaveTo } from '../../shared/hooks/useLeaveTo'
 import { t } from '../../shared/i18n'
 import { pushToast } from '../../shared/kit/toast'
 import { openProject } from '../../shared/project/openProject'
-import type { ProjectPurpose } from '../../shared/project/project'
+import { type ProjectPurpose, type ProjectRecord, projectPurpose } from '../../shared/project/project'
 import { projectList, projectRecordId } from '../../shared/project/projectList'
-import { asRecord, type JsonObject } from '../../shared/records/record'
+import { asRecord, type JsonObject, str } from '../../shared/records/record'
 
 const NOTHING_TYPED = { name: '', description: '', purpose: 'ai_training' as ProjectPurpose }
 
@@ -37,8 +37,8 @@ export function useProjectCreateWorkflow({ action, reload }: Dependencies) {
   const leaveTo = useLeaveTo()
   /** Somebody still looks at the dialog whose answer this is. */
   const awaited = useRef(false)
-  /** What was sent last, and the projects before it: one of its name that is new since then only needs to be opened. */
-  const sent = useRef({ content: '', idsBefore: [] as string[] })
+  /** The projects before a name was first sent: one of that name that is new since then only needs to be opened. */
+  const idsBefore = useRef(new Map<string, string[]>())
 
   useEffect(() => {
     // Once is enough: the way back must not ask again.
@@ -78,24 +78,29 @@ export function useProjectCreateWorkflow({ action, reload }: Dependencies) {
   }
 
   async function findOrCreate(project: ReturnType<typeof newProject>): Promise<string> {
+    const { name, description, project_type } = project
     // The list on the screen can be older: somebody else's project of this name would pass for the new one.
-    const listed = await api.getProjects()
-    const content = JSON.stringify(project)
-    if (sent.current.content !== content) {
-      sent.current = { content, idsBefore: projectList(listed).map(projectRecordId) }
-    }
-    const find = (list: unknown) =>
-      projectList(list)
-        .filter(({ name }) => name === project.name)
-        .map(projectRecordId)
-        .find((id) => id && !sent.current.idsBefore.includes(id))
-    return (
-      find(listed) ??
-      writeOrFind(
+    const listed = await api
+      .getProjects()
+      .then(projectList)
+      .catch(() => null)
+    const before = idsBefore.current.get(name) ?? listed?.map(projectRecordId)
+    if (before) idsBefore.current.set(name, before)
+    const isOwn = (one: ProjectRecord) =>
+      one.name === name && projectPurpose(one) === project_type && before?.includes(projectRecordId(one)) === false
+    const waiting = listed?.find(isOwn)
+    if (!waiting) {
+      return writeOrFind(
         () => create(project),
-        async () => find(await api.getProjects()),
+        async () => {
+          const created = projectList(await api.getProjects()).find(isOwn)
+          return created && projectRecordId(created)
+        },
       )
-    )
+    }
+    const id = projectRecordId(waiting)
+    if (str(waiting.description, '') !== description) await api.updateProject(id, { name, description })
+    return id
   }
 
   return {
