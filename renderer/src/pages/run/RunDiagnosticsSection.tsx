@@ -1,7 +1,8 @@
 import { Download, Eye } from 'lucide-react'
 import { useState } from 'react'
+import { useCloudAccount } from '../../app/contexts/CloudAccountContext'
 import { api } from '../../shared/api'
-import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
+import { type AsyncAction, useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
 import { Modal } from '../../shared/kit/Modal'
@@ -22,12 +23,36 @@ export function RunDiagnosticsSection({ run }: { run: JsonObject }) {
   // Its own: nothing about a run waits for a log of the cloud.
   const action = useAsyncAction()
   useActionToastFeedback(action.errorNotice, '', { key: 'run-diagnostics-error' })
-  const [inspection, setInspection] = useState<Inspection | null>(null)
+  const { account } = useCloudAccount()
   const { runId, meta, logPath, logText, deploymentId } = buildRunDiagnosticsViewModel(run)
 
   async function exportRunLogs() {
     if (await action.run(() => api.downloadRunLogs(runId))) pushToast(t('device.diagnostics.exported'))
   }
+
+  return (
+    <details className="run-diagnostics">
+      <summary>{t('run.detail.diagnostics')}</summary>
+      <div>
+        <RunConnectionLine run={run} />
+        <code>{meta}</code>
+        <div className="button-row">
+          <Button variant="secondary" compact icon={<Download aria-hidden />} onClick={exportRunLogs}>
+            {t('run.detail.localLogsExport')}
+          </Button>
+          {/* What is open of the cloud goes with its account. */}
+          {deploymentId && <RunDeployment key={account} deploymentId={deploymentId} action={action} />}
+        </div>
+        {logPath && <code>log_path: {logPath}</code>}
+        <pre>{logText || t('run.detail.logsEmpty')}</pre>
+      </div>
+    </details>
+  )
+}
+
+function RunDeployment({ deploymentId, action }: { deploymentId: string; action: AsyncAction }) {
+  const t = useT()
+  const [inspection, setInspection] = useState<Inspection | null>(null)
 
   const inspectDeployment = () =>
     action.run(async () => {
@@ -59,32 +84,16 @@ export function RunDiagnosticsSection({ run }: { run: JsonObject }) {
   }
 
   return (
-    <details className="run-diagnostics">
-      <summary>{t('run.detail.diagnostics')}</summary>
-      <div>
-        <RunConnectionLine run={run} />
-        <code>{meta}</code>
-        <div className="button-row">
-          <Button variant="secondary" compact icon={<Download aria-hidden />} onClick={exportRunLogs}>
-            {t('run.detail.localLogsExport')}
-          </Button>
-          {deploymentId && (
-            <>
-              <Button variant="secondary" compact icon={<Eye aria-hidden />} onClick={inspectDeployment}>
-                {t('run.detail.deploymentDetail')}
-              </Button>
-              <Button variant="secondary" compact icon={<Eye aria-hidden />} onClick={inspectDeploymentLogs}>
-                {t('run.detail.deploymentLogs')}
-              </Button>
-              <Button variant="secondary" compact icon={<Download aria-hidden />} onClick={exportDeploymentLogs}>
-                {t('run.detail.deploymentLogsExport')}
-              </Button>
-            </>
-          )}
-        </div>
-        {logPath && <code>log_path: {logPath}</code>}
-        <pre>{logText || t('run.detail.logsEmpty')}</pre>
-      </div>
+    <>
+      <Button variant="secondary" compact icon={<Eye aria-hidden />} onClick={inspectDeployment}>
+        {t('run.detail.deploymentDetail')}
+      </Button>
+      <Button variant="secondary" compact icon={<Eye aria-hidden />} onClick={inspectDeploymentLogs}>
+        {t('run.detail.deploymentLogs')}
+      </Button>
+      <Button variant="secondary" compact icon={<Download aria-hidden />} onClick={exportDeploymentLogs}>
+        {t('run.detail.deploymentLogsExport')}
+      </Button>
       {inspection && (
         <Modal
           title={inspection.title}
@@ -100,6 +109,6 @@ export function RunDiagnosticsSection({ run }: { run: JsonObject }) {
           <pre>{inspection.content}</pre>
         </Modal>
       )}
-    </details>
+    </>
   )
 }

@@ -181,6 +181,20 @@ test('what an earlier run still has in the cloud can be given back, also when th
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
+test('what was open of a run in the cloud goes with its account', async () => {
+  listed = [{ ...STOPPED, run_backend: 'cloud_inference', inference_deployment_id: 'd1' }]
+  answers['GET /api/cloud/auth/me'] = { authenticated: true, user: { id: 'u' }, account: 'o@example.org' }
+  answers['GET /api/inference/d1/logs'] = { text: 'GPU is warm' }
+  await open()
+  await page.getByText('Run diagnostics').click()
+  await button('View deployment logs').click()
+  await expect.element(page.getByText('GPU is warm')).toBeVisible()
+  answers['GET /api/cloud/auth/me'] = { authenticated: false, user: null }
+  answers['GET /api/account'] = refusal(3101, 'cloud.auth.required')
+  await expect(api.getAccount()).rejects.toThrow()
+  await expect.element(page.getByText('GPU is warm')).not.toBeInTheDocument()
+})
+
 test('a start that the browser has sent twice is one start, and its end is the end', async () => {
   answers[START] = () => {
     listed = [RUNNING]
