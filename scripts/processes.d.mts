@@ -1,1 +1,2 @@
 export function isWorkbenchCommand(command: string): boolean
+export function looksLikeManagedBackend(command: string): boolean

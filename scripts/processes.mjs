@@ -41,3 +41,6 @@ export function portOwner(port) {
 export const isWorkbenchCommand = (command) => /\b(?:start|dev)\.mjs|shell[\\/]main\.js/.test(command)
 
 export const isWorkbench = (pid) => isWorkbenchCommand(describe(pid)?.command ?? '')
+
+/** Also under a server of its own, as its developers start it. */
+export const looksLikeManagedBackend = (command) => /backend\.(?:desktop_entry|app:create_app)/.test(command)

@@ -3,7 +3,7 @@ import { rmSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { isWorkbench, portOwner } from './processes.mjs'
+import { isWorkbench, looksLikeManagedBackend, portOwner } from './processes.mjs'
 import { giveUp, root } from './setup.mjs'
 
 const DEFAULT_PORT = 18100
@@ -20,7 +20,8 @@ function somebodyListens(port) {
   })
 }
 
-const portOf = (environment) => Number(environment.WEBUI_DESKTOP_BACKEND_PORT) || DEFAULT_PORT
+const portOf = ({ WEBUI_DESKTOP_BACKEND_PORT, WEBUI_BACKEND_PORT }) =>
+  Number(WEBUI_DESKTOP_BACKEND_PORT || WEBUI_BACKEND_PORT) || DEFAULT_PORT
 const ANOTHER_PORT = 'choose another port with WEBUI_DESKTOP_BACKEND_PORT.'
 
 function refuseBeside(pid) {
@@ -102,7 +103,7 @@ export async function refuseBusyPort(environment = process.env) {
   if (!owner) {
     giveUp(`Port ${port} is used by a program that cannot be seen from here, perhaps another user's: ${ANOTHER_PORT}`)
   }
-  const isBackend = owner.command.includes('backend.desktop_entry')
+  const isBackend = looksLikeManagedBackend(owner.command)
   // A backend left behind by a shell that is gone is taken over; one whose shell lives belongs to an open window.
   if (isBackend && isWorkbench(owner.parent)) refuseBeside(owner.parent)
   // Real arms never pass for simulated ones, nor these for real ones.

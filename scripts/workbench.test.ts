@@ -48,13 +48,18 @@ test('of many starts at once, one goes on', async () => {
 })
 
 test.each([
-  { left: 'robot/bin/python', named: '', told: 'another program (process' },
-  { left: 'robot/bin/python', named: 'robot/bin/python', told: 'goes on' },
-  { left: 'simulator/runtime/bin/python', named: '', told: 'goes on' },
-  { left: 'simulator/runtime/bin/python', named: 'robot/bin/python', told: 'another program (process' },
+  { left: 'robot/bin/python backend.desktop_entry', named: '', told: 'another program (process' },
+  { left: 'robot/bin/python backend.desktop_entry', named: 'robot/bin/python', told: 'goes on' },
+  { left: 'robot/bin/python backend.app:create_app', named: 'robot/bin/python', told: 'goes on' },
+  { left: 'simulator/runtime/bin/python backend.desktop_entry', named: '', told: 'goes on' },
+  {
+    left: 'simulator/runtime/bin/python backend.desktop_entry',
+    named: 'robot/bin/python',
+    told: 'another program (process',
+  },
 ])('beside a backend of $left, a start with $named: $told', async ({ left, named, told }) => {
   const listen = `require('node:net').createServer().listen(0, '127.0.0.1', function () { console.log(this.address().port) })`
-  const backend = spawn(process.execPath, ['-e', listen, left, 'backend.desktop_entry'])
+  const backend = spawn(process.execPath, ['-e', listen, left])
   onTestFinished(() => void backend.kill())
   const [port] = await once(backend.stdout, 'data')
   const begin = `import('${WORKBENCH}').then(({ refuseBusyPort }) => refuseBusyPort()).then(() => console.error('goes on'))`

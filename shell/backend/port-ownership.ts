@@ -1,16 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { setTimeout as delay } from 'node:timers/promises'
+import { looksLikeManagedBackend } from '../../scripts/processes.mjs'
 import { type EndSignal, signalProcess } from '../system/end-process'
 import { tryAppendLog } from '../system/log-retention'
 import { describeProcess, findPortHolder, ownerOf } from '../system/port-holder'
-
-const MANAGED_BACKEND_MARKERS = [
-  'backend.desktop_entry',
-  'services.webui_backend.desktop_entry',
-  'backend.app:create_app',
-  'services.webui_backend.app:create_app',
-]
 
 /** Rejects with the code EADDRINUSE when the port is taken. */
 export function probePort(host: string, port: number): Promise<number> {
@@ -47,10 +41,6 @@ function awaitsCollection(pid: number) {
   } catch {
     return false // Only Linux keeps this file.
   }
-}
-
-export function looksLikeManagedBackend(command: string): boolean {
-  return MANAGED_BACKEND_MARKERS.some((marker) => command.includes(marker))
 }
 
 export type PortOwnership = ReturnType<typeof createPortOwnership>
