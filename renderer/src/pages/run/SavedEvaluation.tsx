@@ -8,10 +8,11 @@ import { givenNames, savedText, tellSavedElsewhere, useLateListing } from '../..
 
 /** Null when it is not known what there was before. */
 function newDatasets(before: JsonObject[] | null, datasets: JsonObject[]) {
-  const ids = before?.map((dataset) => datasetRecordId(dataset))
-  const isNew = (dataset: JsonObject) =>
-    !ids?.includes(datasetRecordId(dataset)) && !givenNames.has(datasetDisplayName(dataset))
-  return ids ? datasets.filter(isNew) : null
+  if (!before) return null
+  const ids = before.map((dataset) => datasetRecordId(dataset))
+  return datasets.filter(
+    (dataset) => !ids.includes(datasetRecordId(dataset)) && !givenNames.has(datasetDisplayName(dataset)),
+  )
 }
 
 /** Of two, nobody can tell which it is. */
