@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createApplication, lengthenEpisodes, reloadBesideArms, untilReady } from './application.fixture'
+import { createApplication, eventually, lengthenEpisodes, reloadBesideArms, untilReady } from './application.fixture'
 
 const WORK = [
   {
@@ -74,3 +74,36 @@ test('whatever moves the arm keeps its stop over a lost start, a reload and a st
     await stop.waitFor({ state: 'detached' })
   }
 }, 180_000) // Three times, an arm takes its time.
+
+test('a stop waits for nothing but what a busy backend had begun, which is then asked for again', async () => {
+  await using application = await createApplication()
+  const { backend } = application
+  const page = await application.start().window()
+  await untilReady(page)
+  await backend('PATCH', '/api/preferences', { language: 'en' })
+  await lengthenEpisodes(application)
+  await page.evaluate(() => {
+    window.location.hash = '#/data?dataset_id=dataset_blocks_1'
+  })
+  const button = (name: string) => page.getByRole('button', { name, exact: true }).first()
+  await button('Replay on robot').click()
+  await button('Confirm and start').click()
+  await page.locator('.readout', { hasText: 'Running' }).waitFor()
+
+  const preview = 'GET /api/datasets/{datasetId}/preview'
+  const stop = 'POST /api/datasets/replay/stop-active'
+  // Longer than one try of a stop waits.
+  await backend('POST', '/simulator/faults', { operation: preview, effect: 'busy', ms: 4000, times: 3 })
+  await button('← Back to dataset list').click()
+  const asked = page.waitForRequest((request) => request.url().endsWith('/preview'))
+  await Promise.all([asked, page.getByRole('button', { name: /^Red block, evening light:/ }).click()])
+  await page.waitForTimeout(300) // Until the backend has begun with it.
+  await page.locator('.stop-button').click()
+  const operations = await eventually('the stop, and the preview after it', async () => {
+    const requests: { operation: string }[] = JSON.parse((await backend('GET', '/simulator/requests')).body).result
+    const all = requests.map(({ operation }) => operation).filter((name) => [preview, stop].includes(name))
+    return all.includes(stop) && all.at(-1) === preview ? all : null
+  })
+  // Before it came that of the dataset which is replayed, and the one that was cut off.
+  expect(operations.indexOf(stop)).toBe(2)
+}, 60_000)

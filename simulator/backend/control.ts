@@ -18,6 +18,8 @@ export type Fault =
   /** Cuts the request off; the work is never done. */
   | { effect: 'drop' }
   | { effect: 'hang' }
+  /** Keeps the whole backend from everything else, and then does the work. */
+  | { effect: 'busy'; ms: number }
 
 interface Order {
   operation: string
@@ -82,7 +84,7 @@ export type Control = ReturnType<typeof createControl>
 const isCount = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 0
 
 function readFault(body: Record<string, unknown>): Fault {
-  const effect = oneOf(body, 'effect', ['error', 'body', 'delay', 'late', 'lose', 'after', 'drop', 'hang'])
+  const effect = oneOf(body, 'effect', ['error', 'body', 'delay', 'late', 'lose', 'after', 'drop', 'hang', 'busy'])
   switch (effect) {
     case 'error':
       return { effect, name: errorName(body) }
@@ -92,6 +94,7 @@ function readFault(body: Record<string, unknown>): Fault {
       return { effect, status: positiveNumber(body, 'status'), text: String(body.text ?? '') }
     case 'delay':
     case 'late':
+    case 'busy':
       return { effect, ms: positiveNumber(body, 'ms') }
     default:
       return { effect }

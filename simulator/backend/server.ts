@@ -150,11 +150,12 @@ export function createBackendServer({ certificate, store, archives, routes, cont
   async function answersInstead(fault: Fault, response: ServerResponse) {
     if (fault.effect === 'error') throw new BackendError(fault.name, 'This failure was ordered by a test.')
     if (fault.effect === 'delay') await delay(fault.ms)
+    if (fault.effect === 'busy') Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, fault.ms)
     if (fault.effect === 'drop') response.destroy()
     if (fault.effect === 'body') {
       response.writeHead(fault.status, { 'Content-Type': 'application/json' }).end(fault.text)
     }
-    return !['delay', 'late', 'lose', 'after'].includes(fault.effect)
+    return !['delay', 'busy', 'late', 'lose', 'after'].includes(fault.effect)
   }
 
   const server = createServer({ key: certificate, cert: certificate }, async (request, response) => {

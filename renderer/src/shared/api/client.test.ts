@@ -40,11 +40,15 @@ async function loadPage(
     return new Response(answer.status === 204 ? null : body, { status: answer.status })
   })
   vi.resetModules()
-  const [client, envelope] = await Promise.all([import('./client'), import('./envelope')])
+  const [client, envelope, { endMakingWay }] = await Promise.all([
+    import('./client'),
+    import('./envelope'),
+    import('./yieldingRead'),
+  ])
   envelope.subscribeCloudAuthInvalidation(() => happened.push('signed out'))
   client.subscribeResourceIndexBootstrap((event) => happened.push(`rebuild ${event}`))
   client.subscribeResourceIndexRebuildRequired((error) => happened.push(`index missing for ${error.path}`))
-  return { ...client, happened }
+  return { ...client, endMakingWay, happened }
 }
 
 const outcomeOf = (request: Promise<unknown>) =>
@@ -458,16 +462,40 @@ test.each([
   { stopped: 'a training', urgent: false, reads: 1 },
 ])('the stop of $stopped takes the connections of reads that hang: $urgent', async ({ urgent, reads }) => {
   let answer = (_: Reply) => {}
-  const { requestJson, happened } = await loadPage((request, nth) =>
+  const { requestJson, endMakingWay, happened } = await loadPage((request, nth) =>
     request === 'GET /api/setup' && nth === 1 ? new Promise((resolve) => (answer = resolve)) : success('again'),
   )
   vi.stubGlobal('fetch', withAbort(fetch))
   const read = outcomeOf(requestJson('/api/setup'))
   await requestJson('/api/runs/r1/stop', { method: 'POST', body: {}, urgent })
+  endMakingWay()
   answer(success('first'))
   expect(await read).toEqual({ result: urgent ? 'again' : 'first' })
   expect(happened.filter((request) => request === 'GET /api/setup')).toHaveLength(reads)
 })
+
+test.each([
+  { when: 'it is confirmed', isConfirmed: true, afterMs: 7000 },
+  { when: 'it stays without an answer', isConfirmed: false, afterMs: 10_000 },
+])(
+  'what a stop has cut off is asked for again $afterMs ms later when $when, and only the arms are looked at before',
+  async ({ isConfirmed, afterMs }) => {
+    vi.useFakeTimers()
+    const { requestJson, endMakingWay, happened } = await loadPage(() => new Promise<never>(() => {}))
+    vi.stubGlobal('fetch', withAbort(fetch))
+    const asked = (path: string) => happened.filter((request) => request === `GET ${path}`).length
+    void outcomeOf(requestJson('/api/datasets/d1/preview', { limitMs: 300_000 }))
+    void outcomeOf(requestJson('/api/datasets/replay/active', { limitMs: 3000 }))
+    void outcomeOf(requestJson('/api/datasets/replay/stop-active', { method: 'POST', urgent: true, limitMs: 3000 }))
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(asked('/api/datasets/replay/active')).toBe(2)
+    await vi.advanceTimersByTimeAsync(afterMs - 1100)
+    expect(asked('/api/datasets/d1/preview')).toBe(1)
+    if (isConfirmed) endMakingWay()
+    await vi.advanceTimersByTimeAsync(200)
+    expect(asked('/api/datasets/d1/preview')).toBe(2)
+  },
+)
 
 test('a read ends in its time also when stops go on taking its connection', async () => {
   vi.useFakeTimers()

@@ -2,6 +2,8 @@ import { delay } from './delay'
 
 /** The browser sends a question ahead of a stop, and so needs a free connection twice. */
 const MAKE_WAY_MS = 500
+/** A backend may do one thing at a time, and a stop that is sent again waits for all that was asked before it. */
+const LONGEST_WAY_MS = 10_000
 
 /** A read without an answer by then may hang. */
 const SLOW_MS = 1500
@@ -13,13 +15,23 @@ const TURN_MS = 20
 
 /** Aborted when a stop needs the connections of the reads under way: the browser has six, and answers may hang. */
 let readsUnderWay = new AbortController()
+let stopIsOpen = false
 /** Each with its way to give its connection up, the slowest first. */
 const slowReads = new Set<AbortController>()
 
-/** For a stop: every read gives its connection up, and is sent again soon. */
+/**
+ * For each try of a stop: every read gives its connection up. Short ones, which look at the arms, are sent again soon, and
+ * the others when the stop is confirmed.
+ */
 export function makeWay() {
+  stopIsOpen = true
   readsUnderWay.abort()
   readsUnderWay = new AbortController()
+}
+
+/** For a stop that needs no further try. */
+export function endMakingWay() {
+  stopIsOpen = false
 }
 
 /**
@@ -32,10 +44,12 @@ export async function yieldingRead<Answer>(
 ): Promise<Answer> {
   const regularEnd = performance.now() + limitMs
   let end = regularEnd
-  const canGiveWay = limitMs >= CAN_GIVE_WAY_MS.least && limitMs <= CAN_GIVE_WAY_MS.most
+  const isLookAtArms = limitMs < CAN_GIVE_WAY_MS.least
+  const canGiveWay = !isLookAtArms && limitMs <= CAN_GIVE_WAY_MS.most
   for (;;) {
     const place = new AbortController()
-    const signal = AbortSignal.any([readsUnderWay.signal, place.signal])
+    const stop = readsUnderWay.signal
+    const signal = AbortSignal.any([stop, place.signal])
     const slow = canGiveWay ? setTimeout(() => becomeSlow(place), SLOW_MS) : undefined
     try {
       return await send({ signal, limitMs: end - performance.now() })
@@ -45,11 +59,13 @@ export async function yieldingRead<Answer>(
       clearTimeout(slow)
       slowReads.delete(place)
     }
-    if (!place.signal.aborted) {
+    while (place.signal.aborted && slowReads.size >= SLOW_READS_AT_ONCE && performance.now() < end) await delay(TURN_MS)
+    if (stop.aborted) {
+      const latest = Math.min(performance.now() + LONGEST_WAY_MS, regularEnd + limitMs)
       await delay(MAKE_WAY_MS)
+      while (stopIsOpen && !isLookAtArms && performance.now() < latest) await delay(TURN_MS)
       end = Math.min(performance.now(), regularEnd) + limitMs
     }
-    while (place.signal.aborted && slowReads.size >= SLOW_READS_AT_ONCE && performance.now() < end) await delay(TURN_MS)
   }
 }
 

@@ -2,6 +2,7 @@ import { useSyncExternalStore } from 'react'
 import { describeApiErrorNotice, isUnanswered } from '../api'
 import { delay } from '../api/delay'
 import { createListeners } from '../api/listeners'
+import { endMakingWay } from '../api/yieldingRead'
 import { t } from '../i18n'
 import { dismissToast, pushErrorToast } from '../kit/toast'
 import { type ActiveTaskStopResult, settleTaskStop } from './activeTaskNavigation'
@@ -71,6 +72,7 @@ function openStop<Answer>(work: string, send: () => Promise<Answer>, isEnding: (
     isOpen = false
     clearTimeout(late)
     openStops.delete(work)
+    if (openStops.size === 0) endMakingWay()
     setUnconfirmed(work, false)
     dismissToast(REFUSAL_TOAST_KEY)
   }
