@@ -490,7 +490,10 @@ test('a setup that cannot be read still stops the arms, and tells what was stopp
   await button('Stop').click()
   await shows('Teleop ended')
   answers['POST /api/setup/verify-motion/stop-active'] = { performed: false, session: null }
-  answers['POST /api/setup/session-zero/z1/stop'] = { session_zero_id: 'z1', status: 'stopped' }
+  answers['POST /api/setup/session-zero/z1/stop'] = () => {
+    answers['GET /api/setup/session-zero/active'] = null
+    return { session_zero_id: 'z1', status: 'stopped' }
+  }
   // Any earlier the screen would see it, and show it in place of this stop.
   const begin = () => {
     answers['GET /api/setup/session-zero/active'] = { session_zero_id: 'z1', status: 'waiting_confirmation' }
@@ -498,7 +501,6 @@ test('a setup that cannot be read still stops the arms, and tells what was stopp
   button('Stop').element().addEventListener('pointerdown', begin, { once: true })
   await pressAgain()
   await shows('Zero workflow cancelled')
-  answers['GET /api/setup/session-zero/active'] = null
   await pressAgain()
   await shows('Nothing of the device setup has the arms')
   answers['GET /api/setup/session-zero/active'] = () => later().answer
