@@ -1,5 +1,7 @@
-import { onTestFinished, vi } from 'vitest'
+import { expect, onTestFinished, vi } from 'vitest'
 import type { Locator } from 'vitest/browser'
+import { delay } from '../shared/api/delay'
+import { stopActiveTaskAndLeave } from '../shared/arms/activeTaskNavigation'
 import { abandonStops } from '../shared/arms/armStop'
 import { forgetTyped } from '../shared/hooks/useTyped'
 import { dismissToast } from '../shared/kit/toast'
@@ -53,6 +55,24 @@ export function connectBackend(answers: Record<string, Answer>, bridge: object =
 
 /** For a button that goes when the screen has read again by itself, which it may do at any moment. */
 export const pressAtOnce = (button: Locator) => (button.element() as HTMLElement).click()
+
+const clock = performance.now.bind(performance)
+
+/**
+ * Presses "Stop and leave" again and again beside arms that never come to rest. Gives what `count` says after each press,
+ * and waits less than an operator does.
+ */
+export async function leaveInVain(presses: number, count: () => number): Promise<number[]> {
+  const counts = []
+  for (let press = 1; press <= presses; press++) {
+    const left = stopActiveTaskAndLeave()
+    await delay(500)
+    vi.spyOn(performance, 'now').mockImplementation(() => clock() + press * 25_000)
+    expect(await left).toBe(false)
+    counts.push(count())
+  }
+  return counts
+}
 
 /** The live channels that the page opens from now on, for the test to speak through. */
 export function stubChannels(): EventTarget[] {

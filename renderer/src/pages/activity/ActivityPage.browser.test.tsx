@@ -12,7 +12,7 @@ import { ApiError, api } from '../../shared/api'
 import { requestAppNavigation } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { connectBackend, pressAtOnce, refusal } from '../backend.fixture'
+import { connectBackend, leaveInVain, pressAtOnce, refusal } from '../backend.fixture'
 import { ActivityPage } from './ActivityPage'
 
 const IDLE = { machine_state: 'idle', busy: false, active_job: null }
@@ -220,6 +220,23 @@ test('who leaves an arm on its way home waits until it rests, and sends it no se
   runtime = IDLE
   await expect.poll(() => window.location.hash, inTime).toBe('#/workspace')
   expect(sent().filter((operation) => String(operation).endsWith('stop'))).toEqual([STOP_JOB])
+})
+
+test('an arm that does not end gets another stop from who has waited for it in vain, but not on its way home', async () => {
+  runtime = { ...PLAYING, machine_state: 'stopping' }
+  answers[STOP_ACTIVE] = WAVING
+  const { sent } = await open()
+  const stops = () => sent().filter((operation) => operation === STOP_ACTIVE).length
+  await expect.element(bar).toHaveTextContent('Stopping')
+  requestAppNavigation('#/workspace')
+  expect(await leaveInVain(3, stops)).toEqual([0, 1, 2])
+  runtime = HOMING
+  await expect.element(bar, inTime).toHaveTextContent('Homing…')
+  await button('Stop and leave').click()
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  runtime = IDLE
+  await expect.poll(() => window.location.hash, inTime).toBe('#/workspace')
+  expect(stops()).toBe(2)
 })
 
 test('after a reload the release of a held arm counts though its answer is lost, and leads on', async () => {

@@ -9,6 +9,7 @@ import {
 import {
   confirmedInTime,
   insistOnStop,
+  needsAnotherStop,
   releaseArm,
   START_LIMIT_MS,
   startArms,
@@ -61,9 +62,9 @@ export function useActionWork({ action, runtime, jobs }: Dependencies) {
   useActionToastFeedback(releasing.errorNotice, '', { key: 'activity-release-feedback' })
 
   const work = intent ? 'start' : `${snapshot?.machineState} ${snapshot?.job.id}`
-  const latest = useRef({ intent })
+  const latest = useRef({ intent, work })
   useEffect(() => {
-    latest.current = { intent }
+    latest.current = { intent, work }
   })
 
   const settleStart = useEffectEvent(() => {
@@ -174,7 +175,8 @@ export function useActionWork({ action, runtime, jobs }: Dependencies) {
 
   /** Stops the arm before the operator leaves, and waits until it rests or holds itself. */
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
-    if (!isSeenEnding()) {
+    const isStuck = snapshot?.machineState === 'stopping' && needsAnotherStop(work)
+    if (!isSeenEnding() || isStuck) {
       if (intent) stopStart()
       const answer = await confirmedInTime(sendStop(stopRequest()))
       if (answer === false) return false
@@ -185,12 +187,15 @@ export function useActionWork({ action, runtime, jobs }: Dependencies) {
     }
     for (;;) {
       let isHoming = false
-      const result = await untilAtRest(async () => {
-        const now = await runtime.refresh()
-        isHoming = now?.machineState === 'homing'
-        if (now?.dampedHold) return ACTIVE_TASK_RELEASE_REQUIRED
-        return now !== null && !latest.current.intent && !now.hasArm
-      })
+      const result = await untilAtRest(
+        async () => {
+          const now = await runtime.refresh()
+          isHoming = now?.machineState === 'homing'
+          if (now?.dampedHold) return ACTIVE_TASK_RELEASE_REQUIRED
+          return now !== null && !latest.current.intent && !now.hasArm
+        },
+        () => latest.current.work,
+      )
       if (result !== false || !isHoming) return result
     }
   }

@@ -6,7 +6,7 @@ import type { JsonObject } from '../../shared/api'
 import { requestAppNavigation, stopActiveTaskAndLeave } from '../../shared/arms/activeTaskNavigation'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
-import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
+import { connectBackend, later, leaveInVain, nobodyThere, refusal } from '../backend.fixture'
 import { DatasetReplay } from './DatasetReplay'
 import { useDataAction } from './dataActionFeedback'
 import { shownEpisode } from './datasetReplay'
@@ -201,6 +201,14 @@ test('nobody leaves before the arm that holds itself was really released', async
   await release.click()
   await expect.poll(() => window.location.hash).toBe('#/device')
   await expect.element(release).not.toBeInTheDocument()
+})
+
+test('a replay that does not end gets another stop from who has waited for it in vain', async () => {
+  answers[LOOK] = answers[STOP] = record('stopping')
+  const { changes } = await open(record('stopping'))
+  await expect.element(button('Stop replay')).toBeVisible()
+  requestAppNavigation('#/device')
+  expect(await leaveInVain(3, () => changes.length)).toEqual([0, 1, 2])
 })
 
 test('a replay that is over already holds nobody back, although the backend goes on naming it', async () => {

@@ -5,7 +5,15 @@ import {
   type ActiveTaskStopResult,
   completePendingActiveTaskNavigation,
 } from '../../shared/arms/activeTaskNavigation'
-import { confirmedInTime, insistOnStop, releaseArm, startArms, stopStart, untilAtRest } from '../../shared/arms/armStop'
+import {
+  confirmedInTime,
+  insistOnStop,
+  needsAnotherStop,
+  releaseArm,
+  startArms,
+  stopStart,
+  untilAtRest,
+} from '../../shared/arms/armStop'
 import { replayWork } from '../../shared/arms/armsWork'
 import { isGoneWork, rememberGoneWork } from '../../shared/arms/goneWork'
 import { isDampedHoldRuntime } from '../../shared/arms/hardwareSafety'
@@ -199,11 +207,16 @@ export function useDatasetReplayWorkspace({ action, activeReplay, refreshDataset
   }
 
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
+    const followedId = () => replayId(latest.current.followed)
     const isEnding = latest.current.armHeld && replayStatus(latest.current.followed) === 'stopping'
-    const outcome = isEnding ? 'accepted' : await confirmedInTime(stop())
+    const isLeftToEnd = isEnding && !needsAnotherStop(followedId())
+    const outcome = isLeftToEnd ? 'accepted' : await confirmedInTime(stop())
     if (outcome === false) return false
     if (outcome === 'over' && !begun.current) return true
-    return untilAtRest(() => (latest.current.damped ? ACTIVE_TASK_RELEASE_REQUIRED : !latest.current.armTaken))
+    return untilAtRest(
+      () => (latest.current.damped ? ACTIVE_TASK_RELEASE_REQUIRED : !latest.current.armTaken),
+      followedId,
+    )
   }
 
   useHeldScreen({ held: armTaken, task: 'navigationGuard.task.replay', quitReason: 'replay', stop: stopAndWait })

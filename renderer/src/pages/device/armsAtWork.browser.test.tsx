@@ -11,7 +11,7 @@ import { delay } from '../../shared/api/delay'
 import { setLanguage } from '../../shared/i18n'
 import { ToastPortal } from '../../shared/kit/ToastPortal'
 import { notifyActiveProjectChanged } from '../../shared/project/projectEvents'
-import { connectBackend, later, nobodyThere, refusal } from '../backend.fixture'
+import { connectBackend, later, leaveInVain, nobodyThere, refusal } from '../backend.fixture'
 import { DevicePage } from './DevicePage'
 
 const READY = { model: true, ports: true, calibration: true, teleop: false, camera: true }
@@ -392,6 +392,17 @@ test('who leaves arms that are already ending waits, and sends them no second st
   answers['GET /api/setup/verify-motion/active'] = {}
   await expect.element(button(/Bind cameras/), { timeout: 4000 }).toHaveAttribute('aria-current', 'step')
   expect(changes.filter(([operation]) => operation === 'POST /api/setup/verify-motion/v1/stop')).toHaveLength(1)
+})
+
+test('arms that do not end get another stop from who has waited for them in vain', async () => {
+  const ending = { ...MOVING, status: 'stopping', phase: 'stopping' }
+  answers['GET /api/setup/verify-motion/active'] = ending
+  answers['GET /api/setup/verify-motion/v1'] = ending
+  answers['POST /api/setup/verify-motion/v1/stop'] = ending
+  const { changes } = await open()
+  await shows('Stopping safely')
+  await button(/Bind cameras/).click()
+  expect(await leaveInVain(3, () => changes.length)).toEqual([0, 1, 2])
 })
 
 test('who leaves moving arms gets away only when the backend has let go of them', async () => {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { ApiError, api } from '../api'
-import { abandonStops, insistOnStop, startArms, stopStart } from './armStop'
+import { abandonStops, insistOnStop, needsAnotherStop, startArms, stopStart, untilAtRest } from './armStop'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -48,6 +48,22 @@ test('a second press sends at once while the first hangs, but not on a double cl
   press()
   expect(await first).toBeUndefined()
   expect(send).toHaveBeenCalledTimes(2)
+})
+
+test.each([
+  { meanwhile: 'no stop', isNeeded: true },
+  { meanwhile: 'a stop', isNeeded: false },
+])('after a wait in vain that saw $meanwhile, another one is needed: $isNeeded', async ({ isNeeded }) => {
+  const rest = untilAtRest(
+    () => false,
+    () => 'run',
+  )
+  await vi.advanceTimersByTimeAsync(18_000)
+  expect(needsAnotherStop('run')).toBe(false)
+  if (!isNeeded) await insistOnStop('run', async () => 'stopped', moves)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(await rest).toBe(false)
+  expect(needsAnotherStop('run')).toBe(isNeeded)
 })
 
 describe('a start that is stopped before its answer', () => {

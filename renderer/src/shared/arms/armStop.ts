@@ -40,6 +40,9 @@ interface OpenStop {
 const openStops = new Map<string, OpenStop>()
 const unconfirmed = new Set<string>()
 const changes = createListeners<[]>()
+/** Work that did not come to rest in the time that it was waited for, and has had no stop since that began. */
+let stuckWork = ''
+let latestStopAt = 0
 
 /**
  * Sends a stop until the backend has confirmed it, or until the work is seen to end: one that got lost leaves the arm
@@ -63,6 +66,8 @@ function openStop<Answer>(work: string, send: () => Promise<Answer>, isEnding: (
   const result = new Promise<Answer | null | undefined>((resolve) => {
     settle = resolve
   })
+  stuckWork = ''
+  latestStopAt = performance.now()
   let isOpen = true
   let attempts = 0
   let sentAt = 0
@@ -224,6 +229,7 @@ export function stopStart(): void {
 /** For a page that is taken down as a whole, as tests do. */
 export function abandonStops(): void {
   latestStart = null
+  stuckWork = ''
   for (const { abandon } of [...openStops.values()]) abandon()
 }
 
@@ -243,14 +249,25 @@ export function confirmedInTime<Outcome>(stop: Promise<Outcome>): Promise<Outcom
   return Promise.race([stop, delay(CONFIRM_LIMIT_MS).then(() => false as const)])
 }
 
-/** Waits for what a stop comes to. `look` gives false as long as the arm may still move. */
+/**
+ * For work that is stopping already. It is left to end at first, as a second stop could break off the way home. Once it
+ * was waited for in vain, nothing else helps.
+ */
+export const needsAnotherStop = (work: string) => work !== '' && work === stuckWork
+
+/** Waits for what a stop comes to. `look` gives false as long as the arm may still move, and `work` names what moves it. */
 export async function untilAtRest(
   look: () => ActiveTaskStopResult | Promise<ActiveTaskStopResult>,
+  work = () => '',
 ): Promise<ActiveTaskStopResult> {
-  const deadline = performance.now() + REST_LIMIT_MS
+  const begunAt = performance.now()
   for (;;) {
     const result = await look()
-    if (result !== false || performance.now() > deadline) return result
+    if (result !== false) return result
+    if (performance.now() > begunAt + REST_LIMIT_MS) {
+      if (latestStopAt <= begunAt) stuckWork = work()
+      return false
+    }
     await delay(LOOK_INTERVAL_MS)
   }
 }

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { type ErrorNoticeData, isAbortError, isUnanswered } from '../../../shared/api'
 import { delay } from '../../../shared/api/delay'
 import { ACTIVE_TASK_RELEASE_REQUIRED, type ActiveTaskStopResult } from '../../../shared/arms/activeTaskNavigation'
-import { confirmedInTime, START_LIMIT_MS, stopStart, untilAtRest } from '../../../shared/arms/armStop'
+import { confirmedInTime, needsAnotherStop, START_LIMIT_MS, stopStart, untilAtRest } from '../../../shared/arms/armStop'
 import { deviceHasArms } from '../../../shared/arms/armsQuestion'
 import {
   CALIBRATION,
@@ -84,9 +84,10 @@ export function useSetupWork({ action, data, reload, onCalibrationEnd }: SetupWo
   const kind = holder && HOLDERS[holder]
   const atRest = kind === null || (starts.length === 0 && controls[kind].task.isOver(tasks[kind]))
   const ending = kind !== null && starts.length === 0 && taskIsEnding(controls[kind].task, tasks[kind])
-  const latest = useRef({ atRest, held, ending })
+  const movingId = kind && !held ? followedId(kind) : ''
+  const latest = useRef({ atRest, held, ending, movingId })
   useEffect(() => {
-    latest.current = { atRest, held, ending }
+    latest.current = { atRest, held, ending, movingId }
   })
 
   /** Starts work with the arms, which counts as starting until the backend has told what became of it. */
@@ -168,8 +169,12 @@ export function useSetupWork({ action, data, reload, onCalibrationEnd }: SetupWo
 
   /** As `stop`, but waits until the arms are at rest, or hold themselves. */
   async function stopAndWait(): Promise<ActiveTaskStopResult> {
-    if (!latest.current.ending && !(await confirmedInTime(stop()))) return false
-    return untilAtRest(() => (latest.current.held ? ACTIVE_TASK_RELEASE_REQUIRED : latest.current.atRest))
+    const isLeftToEnd = latest.current.ending && !needsAnotherStop(latest.current.movingId)
+    if (!isLeftToEnd && !(await confirmedInTime(stop()))) return false
+    return untilAtRest(
+      () => (latest.current.held ? ACTIVE_TASK_RELEASE_REQUIRED : latest.current.atRest),
+      () => latest.current.movingId,
+    )
   }
 
   return {
