@@ -24,6 +24,7 @@ export function useSavedEvaluation(atWork: boolean) {
   const [awaited, setAwaited] = useState('')
   const [saved, setSaved] = useState<JsonObject | null>(null)
   const before = useRef<Promise<JsonObject[] | null>>(Promise.resolve(null))
+  const project = useRef(Promise.resolve(''))
 
   const look = useCallback(async () => {
     const found = newDatasets(await before.current, await readDatasets().catch(() => []))
@@ -34,12 +35,11 @@ export function useSavedEvaluation(atWork: boolean) {
 
   const tellElsewhere = useEffectEvent(() => {
     if (atWork ? !awaited : !isExpected) return
-    const known = before.current
-    const project = openProjectId().catch(() => '')
+    const [known, ownProject] = [before.current, project.current]
     void tellSavedElsewhere(async () => {
       const found = onlyOne(newDatasets(await known, await readDatasets()))
       // All datasets of another project would be new.
-      return found && (await openProjectId().catch(() => '')) === (await project) ? found : null
+      return found && (await openProjectId().catch(() => '')) === (await ownProject) ? found : null
     })
   })
   useEffect(() => () => tellElsewhere(), [])
@@ -50,7 +50,9 @@ export function useSavedEvaluation(atWork: boolean) {
     expect(isRecorded: boolean) {
       setSaved(null)
       setAwaited(isRecorded ? crypto.randomUUID() : '')
-      if (isRecorded) before.current = readDatasets().catch(() => null)
+      if (!isRecorded) return
+      before.current = readDatasets().catch(() => null)
+      project.current = openProjectId().catch(() => '')
     },
   }
 }
