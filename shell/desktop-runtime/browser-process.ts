@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readlinkSync, unlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readlinkSync, statfsSync, unlinkSync, writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
@@ -145,16 +145,41 @@ async function freeProfile(profile: string) {
   return profile
 }
 
+const lockOf = (profile: string) => join(profile, 'SingletonLock')
+
+/** The computer that a profile's lock names, when it is not called as this one is. */
+function otherComputer(profile: string) {
+  try {
+    const computer = readlinkSync(lockOf(profile)).replace(/-\d+$/, '')
+    return computer === hostname() ? null : computer
+  } catch {
+    return null // There is no lock.
+  }
+}
+
+/** As Linux numbers them: NFS, SMB in its three versions, Ceph and Lustre. */
+const NETWORK_SHARES = [0x6969, 0x517b, 0xff534d42, 0xfe534d42, 0x00c36400, 0x0bd00bd0]
+const isOnNetworkShare = (folder: string) => NETWORK_SHARES.includes(statfsSync(folder).type)
+
+/** Two computers with the same folders would overwrite each other's work. */
+function refuseBesideAnotherComputer(profile: string) {
+  const computer = otherComputer(profile)
+  if (computer === null || !isOnNetworkShare(profile)) return
+  throw new Error(
+    `The workbench is open on the computer "${computer}", with the same folders. Close it there, then start it here again. ` +
+      `If it is not open there, delete the file ${lockOf(profile)} first.`,
+  )
+}
+
 /**
  * A browser leaves a lock that names its computer when the power fails, and no browser takes the profile of another
- * computer. This one may have got a new name since, as a container does at each start.
+ * computer. On a disk of its own, this one has only got a new name since, as a container does at each start.
  */
 function removeLockOfAnotherName(profile: string) {
-  const lock = join(profile, 'SingletonLock')
   try {
-    if (readlinkSync(lock).replace(/-\d+$/, '') !== hostname()) unlinkSync(lock)
+    if (otherComputer(profile) !== null && !isOnNetworkShare(profile)) unlinkSync(lockOf(profile))
   } catch {
-    // There is none.
+    // Another start was quicker, or the browser itself will say that it cannot use the profile.
   }
 }
 
@@ -194,6 +219,7 @@ async function launch(start: BrowserStart) {
         : 'No browser was found. Install Google Chrome, Microsoft Edge or Chromium.',
     )
   }
+  refuseBesideAnotherComputer(start.profile)
   const profile = await freeProfile(start.profile)
   removeLockOfAnotherName(profile)
   writeFirstPreferences(profile)

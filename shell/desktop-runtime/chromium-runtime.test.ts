@@ -1,6 +1,16 @@
 import { type ChildProcess, execFile, execFileSync, spawn } from 'node:child_process'
-import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import fs, {
+  chmodSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { createServer } from 'node:https'
+import { syncBuiltinESMExports } from 'node:module'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -428,6 +438,22 @@ test('a profile that was left locked under a former name of the computer opens',
   symlinkSync('former-name-4711', join(profile, 'SingletonLock'))
   const { end } = await startBrowser({ profile, firstPage: writePage('').value, width: 1300, height: 900 })
   await end()
+})
+
+test('a profile on a shared disk that another computer has locked stays locked, and says where it is open', async () => {
+  const profile = join(folder, 'shared')
+  const lock = join(profile, 'SingletonLock')
+  mkdirSync(profile)
+  symlinkSync('station-a-4711', lock)
+  vi.spyOn(fs, 'statfsSync').mockReturnValue({ type: 0x6969 } as fs.StatsFs)
+  syncBuiltinESMExports()
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    syncBuiltinESMExports()
+  })
+  const start = startBrowser({ profile, firstPage: writePage('').value, width: 1300, height: 900 })
+  await expect(start).rejects.toThrow(/on the computer "station-a", .* delete the file .*SingletonLock/)
+  expect(readlinkSync(lock)).toBe('station-a-4711')
 })
 
 test('no key opens a window or a tool of the browser', async (context) => {
