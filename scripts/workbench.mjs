@@ -50,6 +50,12 @@ function holderOf(lock) {
   })
 }
 
+/** The workbench whose backend holds a port; empty when there is none, or when it cannot be seen. */
+function workbenchAt(port) {
+  const parent = portOwner(port)?.parent
+  return parent && isWorkbench(parent) ? parent : ''
+}
+
 /** Stops here when another start on this port is under way: until its backend listens, the port does not tell. */
 export async function refuseSecondStart(environment = process.env) {
   const lock = startLock(portOf(environment))
@@ -72,7 +78,8 @@ export async function refuseSecondStart(environment = process.env) {
       }
     }
     const holder = await holderOf(lock)
-    if (holder !== null) refuseBeside(holder)
+    // One that was stopped in its terminal does not answer, and can only be ended by its number.
+    if (holder !== null) refuseBeside(holder || workbenchAt(portOf(environment)))
     if (process.platform === 'darwin') rmSync(lock, { force: true })
   }
 }
