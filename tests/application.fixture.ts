@@ -123,14 +123,17 @@ export async function createApplication({
 
     /** The page in the window, driven beside the shell. */
     async function window(): Promise<Page> {
-      const browser = await eventually('the window', () => {
+      const page = await eventually('the window', async () => {
         if (current.exitCode !== null) throw new Error(`The shell ended with code ${current.exitCode}: ${output}`)
         const port = read(session)?.split('\n')[0]
-        // A browser that ended leaves its port behind, until the next one has written its own.
-        const artifactsDir = join(folder, 'artifacts')
-        return port ? chromium.connectOverCDP(`http://127.0.0.1:${port}`, { artifactsDir }).catch(() => null) : null
+        if (!port) return null
+        // A browser that is ending leaves its port behind, or writes it only now, until the next one has written its own.
+        const options = { artifactsDir: join(folder, 'artifacts'), timeout: 5000 }
+        const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, options).catch(() => null)
+        const shown = browser?.contexts()[0]?.pages()[0]
+        if (!shown) void browser?.close().catch(() => {})
+        return shown ?? null
       })
-      const page = await eventually('a page', () => browser.contexts()[0]?.pages()[0] ?? null)
       page.on('dialog', () => {}) // The shell itself answers the question that a close raises.
       return page
     }
