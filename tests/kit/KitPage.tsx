@@ -26,7 +26,7 @@ import { WindowsLongPathRemedyModal } from '../../renderer/src/shared/WindowsLon
 
 const DIALOGS = ['plain', 'delete', 'busy', 'guide', 'long', 'remedy'] as const
 
-/** Every piece of the interface kit in its states, with the longest texts that the product gives it. */
+/** The pieces of the interface kit in their states, with the longest texts that the product gives it. */
 export function KitPage({ firstDialog }: { firstDialog: string }) {
   const t = useT()
   const [dialog, setDialog] = useState(firstDialog)
