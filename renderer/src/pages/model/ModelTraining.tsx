@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
 import { useActionToastFeedback } from '../../shared/kit/toast'
@@ -10,7 +11,7 @@ import { TrainingHistorySection } from './TrainingHistorySection'
 import { TrainingLogModal } from './TrainingLogModal'
 import { buildTrainingCurrentJobViewModel } from './trainingCurrentJobViewModel'
 import { trainingHistoryEntries, trainingHistoryRows } from './trainingHistoryViewModel'
-import { trainingLossMetricsFromEvidence } from './trainingJob'
+import { type TrainingJobTarget, trainingLossMetricsFromEvidence } from './trainingJob'
 import { trainingLogModalViewModel } from './trainingLogModalViewModel'
 import { useGr00tPreparation } from './useGr00tPreparation'
 import { useModelTrainingJobWorkspace } from './useModelTrainingJobWorkspace'
@@ -40,6 +41,13 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
   const entries = trainingHistoryEntries(lists.local.jobs, lists.cloud.jobs)
   const isToldByForm = form.obstacle !== '' && [form.unread, form.unavailable].includes(form.obstacle)
   const current = target && job && buildTrainingCurrentJobViewModel(job, target.mode, metrics, t)
+
+  function open(past: TrainingJobTarget) {
+    jobs.select(past)
+    // In a long history it opens above what is seen. The one at work stays open.
+    if (!jobs.observed) document.querySelector('.training-job > header')?.scrollIntoView({ block: 'nearest' })
+  }
+
   return (
     <div className="training">
       <h1 className="visually-hidden">{t('model.title')}</h1>
@@ -50,7 +58,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
         onOpenCloudAuth={onOpenCloudAuth}
         onPrepareGr00t={gr00t.open}
       />
-      <div className="training__jobs">
+      <div className="training__jobs" onClickCapture={dropSecondClick}>
         <TrainingCurrentJobSection
           viewModel={current}
           loading={jobsLoading || form.loading !== null}
@@ -68,7 +76,7 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
           rows={trainingHistoryRows(entries, jobs.selected, parts.datasets.value, t)}
           loading={jobsLoading}
           unread={[lists.local.error, lists.cloud.error && t('common.apiUnavailable')].filter(Boolean)}
-          onSelect={jobs.select}
+          onSelect={open}
           onDelete={jobs.askToDelete}
         />
       </div>
@@ -99,4 +107,11 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
       )}
     </div>
   )
+}
+
+/** The first click of a double one opens a training and moves all of this: the second was meant for what was there before. */
+function dropSecondClick(event: MouseEvent) {
+  if (event.detail < 2) return
+  event.preventDefault()
+  event.stopPropagation()
 }

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { useT } from '../../shared/i18n'
 import { modelRobotCompatibility } from '../../shared/runModelCompatibility'
 import { modelPolicy, modelTrainSteps, runModelDisplayName, runModelTargetId } from './runRecords'
@@ -12,10 +13,20 @@ interface RunModelListProps {
 export function RunModelList({ configuration, disabled }: RunModelListProps) {
   const t = useT()
   const { runnable, situation, chooseModel, parts } = configuration
+  const list = useRef<HTMLUListElement>(null)
+  const selectedId = runModelTargetId(situation.model)
+  // Only the list moves, never the page.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another selection is the reason to run again.
+  useEffect(() => {
+    const selected = list.current?.querySelector('[data-selected="true"]')?.getBoundingClientRect()
+    if (!selected) return
+    const { top, bottom } = list.current!.getBoundingClientRect()
+    list.current!.scrollTop += Math.min(0, selected.top - top) + Math.max(0, selected.bottom - bottom)
+  }, [selectedId])
   return (
     <div className="field">
       <span className="field__label">{t('run.model')}</span>
-      <ul className="run-models" aria-label={t('run.model')}>
+      <ul ref={list} className="run-models" aria-label={t('run.model')}>
         {runnable.map((model) => {
           const id = runModelTargetId(model)
           const name = runModelDisplayName(model, id)
