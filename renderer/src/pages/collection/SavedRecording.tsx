@@ -1,3 +1,4 @@
+import { collectionDatasetId } from '../../shared/collection'
 import { datasetRecordId } from '../../shared/dataset'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
@@ -19,11 +20,12 @@ export function SavedRecording({ recording, datasets, onLook, onOpen }: SavedRec
   const t = useT()
   const dataset = datasets ? recordedDataset(recording, datasets) : undefined
   const isMissing = !dataset && hadData(recording)
-  const saving = useLateListing(isMissing ? 'dataset' : '', onLook)
+  // Its dataset may get its identity only after the end.
+  const saving = useLateListing(isMissing ? `dataset ${collectionDatasetId(recording)}` : '', onLook)
 
   if (isMissing && !saving && !datasets) return null // Nobody can tell.
   return (
-    <div className="notice recording-saved" data-tone={dataset && 'good'} role="status">
+    <div ref={bringIntoView} className="notice recording-saved" data-tone={dataset && 'good'} role="status">
       <p>
         {dataset ? savedText(dataset, t) : t(saving ? 'collection.stage.guidance.finalizing' : 'collection.saved.none')}
       </p>
@@ -34,4 +36,9 @@ export function SavedRecording({ recording, datasets, onLook, onOpen }: SavedRec
       )}
     </div>
   )
+}
+
+/** Once, as it appears: who had scrolled down to the cameras would see an empty form, as if nothing had been saved. */
+function bringIntoView(notice: HTMLElement | null) {
+  notice?.scrollIntoView({ block: 'nearest' })
 }
