@@ -37,6 +37,8 @@ export function MovingArmDrawing({
 }: MovingArmDrawingProps) {
   const heavy = family === 'k330' && arm === 'follower'
   const [shoulder, elbow, wrist] = POSES[pose]
+  // There the gripper gets its zero too.
+  const closed = pose === 'zero'
   const joint = (motor: CalibrationMotor) => ({ motor, moving: moving === motor, radius: heavy ? 14 : 10 })
   return (
     <g
@@ -54,9 +56,9 @@ export function MovingArmDrawing({
               <g transform="translate(0 -37)">
                 <g className="drawing__motion" data-motion={moving === 'wrist_roll' ? 'roll' : undefined}>
                   {arm === 'leader' ? (
-                    <Handle moving={moving === 'gripper'} />
+                    <Handle moving={moving === 'gripper'} closed={closed} />
                   ) : (
-                    <Gripper moving={moving === 'gripper'} />
+                    <Gripper moving={moving === 'gripper'} closed={closed} />
                   )}
                 </g>
               </g>
@@ -91,14 +93,19 @@ function Link({ moving, radius, from, bend, length, children }: LinkProps) {
   )
 }
 
+interface GripperProps {
+  moving: boolean
+  closed: boolean
+}
+
 /** Two jaws that close on things. */
-function Gripper({ moving }: { moving: boolean }) {
+function Gripper({ moving, closed }: GripperProps) {
   return (
     <>
       {[1, -1].map((side) => (
         <g key={side} transform={`scale(${side} 1)`}>
           <g className="drawing__motion" data-motion={moving ? 'grip' : undefined}>
-            <path data-moving={moving} d="M0 -8 H17 V-24 L6 -44" />
+            <path data-moving={moving} d={`M0 -8 H17 V-24 L${closed ? 0 : 6} -44`} />
           </g>
         </g>
       ))}
@@ -107,12 +114,12 @@ function Gripper({ moving }: { moving: boolean }) {
 }
 
 /** What the operator holds, with a trigger in place of the jaws. */
-function Handle({ moving }: { moving: boolean }) {
+function Handle({ moving, closed }: GripperProps) {
   return (
     <>
       <path className="drawing__part" d="M0 -6 V-22 M-16 -20 h36 v-10 h-36 z" />
       <g className="drawing__motion" data-motion={moving ? 'grip' : undefined}>
-        <path data-moving={moving} d="M-4 -30 q0 -14 14 -12" />
+        <path data-moving={moving} d={closed ? 'M-4 -30 q2 -7 20 -6' : 'M-4 -30 q0 -14 14 -12'} />
       </g>
     </>
   )
