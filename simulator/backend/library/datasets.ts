@@ -41,6 +41,9 @@ export function datasetNameTaken(world: World, projectId: string | null, name: s
 
 const tasksOf = ({ episodes }: Dataset) => [...new Set(episodes.map(({ task_text }) => task_text).filter(Boolean))]
 
+/** The cameras that filmed a dataset. */
+export const camerasOf = ({ episodes }: Dataset) => ['front', episodes[0]?.second_camera ?? 'side'] as const
+
 /** What a list says of a dataset. */
 export function datasetRecord(dataset: Dataset) {
   const { episodes, signals, made_by, source_dataset_ids, ...record } = dataset
@@ -56,7 +59,7 @@ export function datasetRecord(dataset: Dataset) {
     ...(made_by === 'merge' && { source_dataset_ids }),
     summary: {
       tasks,
-      cameras: ['front', 'side'].map((role) => ({
+      cameras: camerasOf(dataset).map((role) => ({
         key: `observation.images.${role}`,
         role,
         width: 640,
@@ -118,7 +121,9 @@ export function repairDiagnosis(dataset: Dataset) {
       length: frame_count,
       target_length: Math.min(frame_count, picture_count),
       reason: 'video_length',
-      video_segments: { 'observation.images.front': picture_count, 'observation.images.side': picture_count },
+      video_segments: Object.fromEntries(
+        camerasOf(dataset).map((role) => [`observation.images.${role}`, picture_count]),
+      ),
     })),
     signals: dataset.signals,
     target_frame_count: expected,
@@ -175,6 +180,8 @@ interface Recorded {
 export function addRecordedDataset(world: World, startedAt: number, recorded: Recorded, lengthsMs: number[]) {
   if (lengthsMs.length === 0) return null
   const { projectId, datasetName, robotType, fps, taskText } = recorded
+  const setup = world.setups.find(ofProject(projectId))
+  const second_camera = setup?.camera_wrist_role === 'gripper' ? 'wrist' : 'side'
   return addDataset(world, startedAt, {
     project_id: projectId,
     // Another dataset may have taken the name in the meantime.
@@ -183,7 +190,7 @@ export function addRecordedDataset(world: World, startedAt: number, recorded: Re
     fps,
     episodes: lengthsMs.map((length, motion) => {
       const frame_count = Math.floor((length * fps) / 1000)
-      return { task_text: taskText, frame_count, picture_count: frame_count, review: false, motion }
+      return { task_text: taskText, frame_count, picture_count: frame_count, review: false, motion, second_camera }
     }),
     made_by: 'recording',
     source_dataset_ids: [],

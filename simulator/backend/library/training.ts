@@ -187,6 +187,15 @@ export function finishPull({ world, task, status }: Ending<'modelPull'>) {
   if (job && status === 'completed') registerModel(world, job, task.phases.at(-1)!.endsAt)
 }
 
+/** A training no longer offers a model that was deleted; the result of one in the cloud can be fetched again. */
+export function forgetModel(world: World, modelId: string) {
+  for (const job of tasksOf(world, 'training').filter(({ data }) => data.modelId === modelId)) {
+    const pull = pullOf(world, job)
+    job.data.modelId = null
+    world.tasks = world.tasks.filter((task) => task !== pull)
+  }
+}
+
 function registerModel(world: World, { id, data }: Task<'training'>, now: number) {
   const display_name = numberedName(`${data.datasetName} ${data.policyType.toUpperCase()}`, (name) =>
     world.models.filter(ofProject(data.projectId)).some((model) => model.display_name === name),

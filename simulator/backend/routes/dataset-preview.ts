@@ -4,7 +4,7 @@ import { picturesOf } from '../cameras/picture-stream'
 import { answerMedia } from '../http/answers'
 import type { Call, Route } from '../http/operation'
 import { oneOf } from '../http/request-body'
-import { findEpisode } from '../library/datasets'
+import { camerasOf, findEpisode } from '../library/datasets'
 import type { Dataset, Episode } from '../world/world'
 import { datasetOf } from './datasets'
 
@@ -21,13 +21,14 @@ const CAMERAS = ['front', 'side'] as const
 function getPreview(call: Call) {
   const dataset = datasetOf(call)
   const address = `/api/datasets/${encodeURIComponent(dataset.dataset_id)}`
+  const [, second] = camerasOf(dataset)
   let pictures = 0
   const episodes = dataset.episodes.map((episode, episode_index) => {
     const video_from_timestamp_s = pictures / dataset.fps
     pictures += episode.picture_count
-    const video = (camera: string) => ({
+    const video = (camera: string, role = camera) => ({
       url: `${address}/videos/${camera}`,
-      video_key: `observation.images.${camera}`,
+      video_key: `observation.images.${role}`,
       video_from_timestamp_s,
       video_to_timestamp_s: pictures / dataset.fps,
     })
@@ -37,7 +38,7 @@ function getPreview(call: Call) {
       thumbnail: picture('front'),
       secondary_thumbnail: picture('side'),
       primary_video: video('front'),
-      secondary_video: video('side'),
+      secondary_video: video('side', second),
       state_series: jointSeries(episode, dataset.fps, 0),
       action_series: jointSeries(episode, dataset.fps, 0.1),
     }

@@ -142,6 +142,8 @@ export interface Episode {
   review: boolean
   /** Which of the virtual arm's motions it shows. */
   motion: number
+  /** What the second camera was; one at the side where it is missing. */
+  second_camera?: 'side' | 'wrist'
 }
 
 /** The hub of datasets, as a virtual account sees it. */
