@@ -7,8 +7,14 @@ import { expect, onTestFinished, test } from 'vitest'
 
 const SETUP = pathToFileURL(join(import.meta.dirname, 'setup.mjs')).href
 
+interface Given {
+  environment?: Record<string, string>
+  programs?: Record<string, string>
+  before?: string
+}
+
 /** Runs the set-up as a command would, on a search path that holds only these programs, each a shell script. */
-function setUp({ environment = {}, programs = {}, before = '' }: Record<string, object | string> = {}) {
+function setUp({ environment = {}, programs = {}, before = '' }: Given = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'setup-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const path = join(folder, 'bin')
