@@ -2,12 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { lstatSync, mkdirSync, rmdirSync, unlinkSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { MAX_PATH_CHARS, PATH_RESERVE_CHARS } from '../../contract/shared-facts'
 import { runCommandCapture } from '../system/run-command'
-
-/** What Windows allows for a whole path, less its end mark. */
-export const MAX_PATH_CHARS = 259
-/** For the probe's own names below the folder. */
-const PATH_RESERVE_CHARS = 70
 
 export type LinkProbe =
   | { ok: true }

@@ -1,12 +1,13 @@
 import { existsSync, lstatSync, readdirSync } from 'node:fs'
 import { statfs } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
+import { MAX_PATH_CHARS } from '../../contract/shared-facts'
 import type { DataMigrationErrorCode, DataMigrationRefusal, JsonRecord } from '../../contract/webui'
 import { PRODUCT_DIRECTORY } from '../installation/storage-layout'
 import { pathContains, realPlace, samePath } from '../system/compare-paths'
 import { type DataLocationFiles, directoryWritable } from './data-location'
 import type { DataMigratorProcess } from './data-migrator-process'
-import { MAX_PATH_CHARS, probeDirectoryLink } from './directory-link-probe'
+import { probeDirectoryLink } from './directory-link-probe'
 import { type OldRootCleaner, planOldRootCleanup } from './old-root-cleaner'
 
 export const RESERVE_BYTES = 1024 ** 3

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as pause } from 'node:timers/promises'
+import { DEFAULT_EDGE_BASE_URL } from '../../contract/shared-facts'
 import { isTrustedLocalBackendHost } from '../backend/backend-http'
 import { isProcessAlive } from '../backend/port-ownership'
 import { type EndSignal, signalProcess } from '../system/end-process'
@@ -30,7 +31,6 @@ const TIMINGS: EdgeAgentTimings = {
 const EDGE_WATCHDOG_HUNG_STRIKES = 2
 /** How long a killed process may take to leave the process table. */
 const KILL_WAIT_MS = 2_000
-export const DEFAULT_EDGE_BASE_URL = 'http://127.0.0.1:63301'
 
 type Holder = PortHolder['whose']
 

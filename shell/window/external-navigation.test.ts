@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { createExternalNavigation, SUPPORT_MAIL_LINK } from './external-navigation'
+import { SUPPORT_MAIL_LINK } from '../../contract/shared-facts'
+import { createExternalNavigation } from './external-navigation'
 
 test.each([
   { url: ' https://cloud.vantorel.example/download ', opened: 'https://cloud.vantorel.example/download' },

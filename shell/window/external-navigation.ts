@@ -1,11 +1,11 @@
+import { SUPPORT_MAIL_LINK } from '../../contract/shared-facts'
+
 interface Dependencies {
   openExternal: (url: string) => Promise<void>
   log: (message: string) => void
   /** Where a development run signs in to its simulated cloud: one more origin that may be opened. */
   accountPortal?: string
 }
-
-export const SUPPORT_MAIL_LINK = 'mailto:support@vantorel.example'
 
 /** The only places that a page may open in the operator's browser. */
 const ALLOWED_HOSTS = new Set([

@@ -1,5 +1,6 @@
 import { Globe, LogOut, Mail, User } from 'lucide-react'
-import { SUPPORT_MAIL_LINK, websiteUrl } from '../shared/desktop/makerAddresses'
+import { SUPPORT_MAIL_LINK } from '../../../contract/shared-facts'
+import { websiteUrl } from '../shared/desktop/makerAddresses'
 import { getLanguage, useT } from '../shared/i18n'
 import { Dropdown } from './Dropdown'
 

@@ -1,6 +1,6 @@
+import { DEFAULT_EDGE_BASE_URL } from '../../../contract/shared-facts'
 import { asRecord, firstPresent, type JsonObject, parseJson } from './records/record'
 
-export const DEFAULT_EDGE_BASE_URL = 'http://127.0.0.1:63301'
 const EDGE_BASE_URL = String(import.meta.env.VITE_EDGE_BASE_URL ?? '').replace(/\/+$/, '') || DEFAULT_EDGE_BASE_URL
 
 /** An agent that hangs accepts the connection and never answers. */

@@ -1,3 +1,4 @@
+import { MAX_PATH_CHARS, PATH_RESERVE_CHARS } from '../../../../contract/shared-facts'
 import { DATA_MIGRATION_ERROR_CODES, DATA_MIGRATION_PHASES } from '../../../../contract/webui'
 import type { TranslationKey, Translator } from '../../shared/i18n'
 import { asRecord, type JsonObject } from '../../shared/records/record'
@@ -81,10 +82,6 @@ export const DATA_MIGRATION_TASK_KINDS = [
   'desktop_update_download',
   'other',
 ] as const
-
-// Windows' own limit for a path, and what the application needs below its data folder. The shell has the same two.
-const MAX_PATH_CHARS = 259
-const PATH_RESERVE_CHARS = 70
 
 const text = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 

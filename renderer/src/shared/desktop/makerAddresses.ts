@@ -1,9 +1,8 @@
 import { type Language, languageConfig } from '../i18n'
 
-// The shell opens only addresses on its own list, and only this very mail link.
+// The shell opens only addresses on its own list.
 const CLOUD_PORTAL = 'https://cloud.vantorel.example'
 export const HARDWARE_WIKI = 'https://wiki.vantorel.example'
-export const SUPPORT_MAIL_LINK = 'mailto:support@vantorel.example'
 
 export function websiteUrl(language: Language): string {
   return `${CLOUD_PORTAL}/${languageConfig(language).vantorelLocale}/robotics`
