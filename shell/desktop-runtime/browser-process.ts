@@ -63,7 +63,9 @@ export function platformSwitches(platform = process.platform, environment = proc
   // Windows may start a browser a second time, with other rights or settings, and the pipe would end with the first one.
   if (platform === 'win32') return ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
   if (platform !== 'linux') return []
-  return hasDisplay(platform, environment) ? ['--disable-gpu'] : ['--ozone-platform=headless', '--disable-gpu']
+  if (!hasDisplay(platform, environment)) return ['--ozone-platform=headless', '--disable-gpu']
+  // Else the address of whatever link the pointer rests on covers a corner of the page.
+  return ['--force-app-mode', '--disable-gpu']
 }
 
 function browserArguments({ profile, firstPage, width, height, debuggingPort }: BrowserStart) {
@@ -183,6 +185,15 @@ function removeLockOfAnotherName(profile: string) {
   }
 }
 
+/** A browser that ends with its desktop leaves its lock, and other computers would read there that it is still open here. */
+function removeLockOf({ pid }: ChildProcess, profile: string) {
+  try {
+    if (readlinkSync(lockOf(profile)) === `${hostname()}-${pid}`) unlinkSync(lockOf(profile))
+  } catch {
+    // It has removed the lock itself.
+  }
+}
+
 function exitOf(child: ChildProcess) {
   return new Promise<void>((resolve) => {
     child.once('exit', () => resolve())
@@ -233,7 +244,10 @@ async function launch(start: BrowserStart) {
   // A quit does not wait for a window that is still opening, whose browser would outlive it for seconds.
   const endWithThis = () => child.kill()
   process.once('exit', endWithThis)
-  const exited = exitOf(child).then(() => void process.off('exit', endWithThis))
+  const exited = exitOf(child).then(() => {
+    process.off('exit', endWithThis)
+    removeLockOf(child, profile)
+  })
   let lastWords = ''
   child.stderr?.on('data', (text: Buffer) => {
     lastWords = (lastWords + text).slice(-2_000)

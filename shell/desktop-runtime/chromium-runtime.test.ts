@@ -440,6 +440,27 @@ test('a profile that was left locked under a former name of the computer opens',
   await end()
 })
 
+test('a browser that ends with its desktop leaves no lock, and takes none of another one away', async () => {
+  const lockOf = (profile: string) => join(profile, 'SingletonLock')
+  const start = (name: string) =>
+    startBrowser({ profile: join(folder, name), firstPage: writePage('').value, width: 1300, height: 900 })
+  const pidIn = (profile: string) => Number(readlinkSync(lockOf(profile)).match(/\d+$/)![0])
+  const [own, taken] = [join(folder, 'own'), join(folder, 'taken')]
+
+  const first = await start('own')
+  process.kill(pidIn(own), 'SIGKILL')
+  await first.exited
+  expect(() => readlinkSync(lockOf(own))).toThrow('ENOENT')
+
+  const second = await start('taken')
+  const pid = pidIn(taken)
+  rmSync(lockOf(taken))
+  symlinkSync('station-a-4711', lockOf(taken))
+  process.kill(pid, 'SIGKILL')
+  await second.exited
+  expect(readlinkSync(lockOf(taken))).toBe('station-a-4711')
+})
+
 test('a profile on a shared disk that another computer has locked stays locked, and says where it is open', async () => {
   const profile = join(folder, 'shared')
   const lock = join(profile, 'SingletonLock')

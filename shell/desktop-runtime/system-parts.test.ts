@@ -52,7 +52,7 @@ test('without a display the window runs headless', () => {
     '--ozone-platform=headless',
     '--disable-gpu',
   ])
-  expect(platformSwitches('linux', { WAYLAND_DISPLAY: 'wayland-0' })).toEqual(['--disable-gpu'])
+  expect(platformSwitches('linux', { WAYLAND_DISPLAY: 'wayland-0' })).toEqual(['--force-app-mode', '--disable-gpu'])
   expect(platformSwitches('darwin', {})).toEqual([])
 })
 
