@@ -2,9 +2,6 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findBrowser } from './scripts/find-browser.mjs'
 
-// A busy machine may lose a race that a real browser runs; a fault fails twice. At a desk every failure shows at once.
-const retry = process.env.CI ? 1 : 0
-
 export default defineConfig({
   test: {
     projects: [
@@ -26,7 +23,6 @@ export default defineConfig({
           include: ['renderer/**/*.browser.test.{ts,tsx}'],
           // All pages share one browser, which more of them only slow down.
           maxWorkers: '50%',
-          retry,
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           expect: { poll: { timeout: 15_000 } },
@@ -47,7 +43,6 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           // Each test runs a browser, a shell and a backend.
           maxWorkers: '50%',
-          retry,
           sequence: { groupOrder: 2 },
           testTimeout: 120_000,
           hookTimeout: 60_000,
