@@ -26,7 +26,10 @@ export interface ModalProps {
   children?: ReactNode
 }
 
-/** The element marked with `data-autofocus` has the focus when the dialog opens. */
+/**
+ * The element marked with `data-autofocus` has the focus when the dialog opens.
+ * It is no native modal dialog, which would put the stop button above it out of reach.
+ */
 export function Modal({
   title,
   hint,
