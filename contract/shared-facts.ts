@@ -8,5 +8,5 @@ export const DEFAULT_EDGE_BASE_URL = 'http://127.0.0.1:63301'
 
 /** What Windows allows for a whole path, less its end mark. */
 export const MAX_PATH_CHARS = 259
-/** What the application needs of it for its own names below the data folder. */
+/** For the names below a folder with which the shell tries it out. */
 export const PATH_RESERVE_CHARS = 70

@@ -50,6 +50,11 @@ const STATUS = { preparing: 'preparing', dataset_upload: 'preparing', provisioni
 export const trainingsOf = (world: World, place: TrainingData['place']) =>
   tasksOf(world, 'training').filter(({ data }) => data.place === place)
 
+/** The model that a training has left; null also when it was deleted since. */
+export function modelIdOf(world: World, { data }: Task<'training'>) {
+  return world.models.some(({ model_id }) => model_id === data.modelId) ? data.modelId : null
+}
+
 export function trainingRecord(world: World, task: Task<'training'>, now: number) {
   const { data } = task
   const status = taskStatus(task, now)
@@ -58,6 +63,7 @@ export function trainingRecord(world: World, task: Task<'training'>, now: number
   const completed = data.fault ? 'failed' : 'succeeded'
   const words = { running, stopping: 'stopping', stopped: 'stopped', damped_hold: 'stopped', completed }
   const isCloud = data.place === 'cloud'
+  const modelId = modelIdOf(world, task)
   return {
     job_id: task.id,
     project_id: data.projectId,
@@ -74,11 +80,11 @@ export function trainingRecord(world: World, task: Task<'training'>, now: number
     ...(status === 'completed' && data.fault && { error: { message: data.fault } }),
     ...(isCloud ? { gpu_type: data.gpuType } : { device: 'cpu', hardware_id: 'local' }),
     // What is still to come of a finished cloud training is the way of its result to this computer.
-    progress_percent: Math.round(100 * taskProgress(data.modelId ? task : (pullOf(world, task) ?? task), now)),
+    progress_percent: Math.round(100 * taskProgress(modelId ? task : (pullOf(world, task) ?? task), now)),
     progress_message: status === 'running' ? 'Simulated training' : '',
     training_metrics: trainingMetrics(task, now),
-    model_registered: data.modelId !== null,
-    model_id: data.modelId,
+    model_registered: modelId !== null,
+    model_id: modelId,
     metadata: {
       ...(isCloud && { local_model_pull: pullRecord(world, task, now), billing: billingRecord(data) }),
     },
@@ -157,7 +163,8 @@ export const pullOf = (world: World, { id }: Task<'training'>) =>
 
 function pullRecord(world: World, task: Task<'training'>, now: number) {
   const pull = pullOf(world, task)
-  if (!pull) return null
+  // One whose model was deleted can be fetched again.
+  if (!pull || (taskStatus(pull, now) === 'completed' && !modelIdOf(world, task))) return null
   const words = { running: 'downloading', stopping: 'cancelling', completed: 'extracting', stopped: 'cancelled' }
   const percent = Math.round(100 * taskProgress(pull, now))
   return { status: words[taskStatus(pull, now) as keyof typeof words], progress_percent: percent }
@@ -185,15 +192,6 @@ export function finishTraining({ world, task, status }: Ending<'training'>) {
 export function finishPull({ world, task, status }: Ending<'modelPull'>) {
   const job = tasksOf(world, 'training').find(({ id }) => id === task.data.jobId)
   if (job && status === 'completed') registerModel(world, job, task.phases.at(-1)!.endsAt)
-}
-
-/** A training no longer offers a model that was deleted; the result of one in the cloud can be fetched again. */
-export function forgetModel(world: World, modelId: string) {
-  for (const job of tasksOf(world, 'training').filter(({ data }) => data.modelId === modelId)) {
-    const pull = pullOf(world, job)
-    job.data.modelId = null
-    world.tasks = world.tasks.filter((task) => task !== pull)
-  }
 }
 
 function registerModel(world: World, { id, data }: Task<'training'>, now: number) {

@@ -4,7 +4,6 @@ import type { Call, Route } from '../http/operation'
 import { requiredText } from '../http/request-body'
 import { WEIGHTS_BYTES } from '../library/model-archive'
 import { shareRecord } from '../library/model-share'
-import { forgetModel } from '../library/training'
 import { BackendError } from '../world/backend-error'
 import { ofProject } from '../world/of-project'
 import { hasEnded, isInUse, startTask, stopTask, taskProgress, taskStatus, tasksOf } from '../world/tasks'
@@ -64,7 +63,6 @@ function deleteModel(call: Call) {
     throw new BackendError('model.in_use', 'The model is in use. End the run, upload or export first.', { status: 409 })
   }
   world.models = world.models.filter((other) => other !== model)
-  forgetModel(world, model.model_id)
 }
 
 export function findModel({ world, path }: Call) {

@@ -4,6 +4,7 @@ import { positiveNumber, requiredText } from '../http/request-body'
 import { findDataset, repairDiagnosis } from '../library/datasets'
 import {
   brokenOff,
+  modelIdOf,
   pullOf,
   startPull,
   trainingLog,
@@ -126,7 +127,7 @@ function pullAgain(call: Call) {
   const { world, now } = call
   const job = findJob(call, 'cloud')
   const pull = pullOf(world, job)
-  if (taskStatus(job, now) !== 'completed' || job.data.modelId) {
+  if (taskStatus(job, now) !== 'completed' || modelIdOf(world, job)) {
     throw new BackendError('training.result.not_ready', 'There is no result to fetch.')
   }
   if (pull && taskStatus(pull, now) === 'running') return trainingRecord(world, job, now)

@@ -1,4 +1,4 @@
-import { collectionDatasetId } from '../../shared/collection'
+import { collectionDatasetId, collectionRecordingId } from '../../shared/collection'
 import { datasetRecordId } from '../../shared/dataset'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
@@ -25,7 +25,12 @@ export function SavedRecording({ recording, datasets, onLook, onOpen }: SavedRec
 
   if (isMissing && !saving && !datasets) return null // Nobody can tell.
   return (
-    <div ref={bringIntoView} className="notice recording-saved" data-tone={dataset && 'good'} role="status">
+    <div
+      ref={(notice) => bringIntoView(notice, collectionRecordingId(recording))}
+      className="notice recording-saved"
+      data-tone={dataset && 'good'}
+      role="status"
+    >
       <p>
         {dataset ? savedText(dataset, t) : t(saving ? 'collection.stage.guidance.finalizing' : 'collection.saved.none')}
       </p>
@@ -38,7 +43,12 @@ export function SavedRecording({ recording, datasets, onLook, onOpen }: SavedRec
   )
 }
 
-/** Once, as it appears: who had scrolled down to the cameras would see an empty form, as if nothing had been saved. */
-function bringIntoView(notice: HTMLElement | null) {
-  notice?.scrollIntoView({ block: 'nearest' })
+/** The recording whose end was brought into view. */
+let shownId = ''
+
+/** Once: who had scrolled down to the cameras would see an empty form, as if nothing had been saved. */
+function bringIntoView(notice: HTMLElement | null, recordingId: string) {
+  if (!notice || recordingId === shownId) return
+  shownId = recordingId
+  notice.scrollIntoView({ block: 'nearest' })
 }

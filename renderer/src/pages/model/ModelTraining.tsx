@@ -43,9 +43,8 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
   const current = target && job && buildTrainingCurrentJobViewModel(job, target.mode, metrics, t)
 
   function open(past: TrainingJobTarget) {
-    jobs.select(past)
-    // In a long history it opens above what is seen. The one at work stays open.
-    if (!jobs.observed) document.querySelector('.training-job > header')?.scrollIntoView({ block: 'nearest' })
+    // In a long history it opens above what is seen.
+    if (jobs.select(past)) document.querySelector('.training-job > header')?.scrollIntoView({ block: 'nearest' })
   }
 
   return (

@@ -207,10 +207,12 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
     })
   }
 
-  function select(next: TrainingJobTarget) {
+  /** False when a training at work stays in its place. */
+  function select(next: TrainingJobTarget): boolean {
     setLogsOpen(false)
     if (trainingJobTargetKey(next) === trainingJobTargetKey(selected)) void readEvidence()
     else setSelected({ mode: next.mode, id: next.id })
+    return atWork.length === 0 || atWork.some((job) => trainingJobTargetKey(job) === trainingJobTargetKey(next))
   }
 
   /** How the list tells of a job now; null without it, undefined when nobody can tell. */
