@@ -6,7 +6,7 @@ import { DampedHoldReleaseDialog } from '../../shared/arms/DampedHoldReleaseDial
 import { StopButton } from '../../shared/arms/StopButton'
 import { useHeldScreen } from '../../shared/arms/useHeldScreen'
 import { useIdleCameraPreviewRelease } from '../../shared/camera/useIdleCameraPreviewRelease'
-import { collectionDatasetName, collectionRecordingId } from '../../shared/collection'
+import { collectionDatasetId, collectionDatasetName, collectionRecordingId } from '../../shared/collection'
 import { useAdvancedSettingsVisible } from '../../shared/desktop/useAdvancedSettingsVisible'
 import { trackDeviceSetupFunnelSuccess } from '../../shared/deviceSetupFunnel'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
@@ -154,7 +154,8 @@ export function CollectionPage() {
       <h1 className="visually-hidden">{t('collection.title')}</h1>
       {saved && !recording && !starting && (
         <SavedRecording
-          key={collectionRecordingId(saved)}
+          // Its dataset may get its identity only after the end.
+          key={collectionRecordingId(saved) + collectionDatasetId(saved)}
           recording={saved}
           datasets={parts.datasets.loading || parts.datasets.missing ? null : parts.datasets.value}
           onLook={parts.datasets.reload}

@@ -1,4 +1,4 @@
-import { collectionDatasetId, collectionRecordingId } from '../../shared/collection'
+import { collectionRecordingId } from '../../shared/collection'
 import { datasetRecordId } from '../../shared/dataset'
 import { useT } from '../../shared/i18n'
 import { Button } from '../../shared/kit/Button'
@@ -20,8 +20,7 @@ export function SavedRecording({ recording, datasets, onLook, onOpen }: SavedRec
   const t = useT()
   const dataset = datasets ? recordedDataset(recording, datasets) : undefined
   const isMissing = !dataset && hadData(recording)
-  // Its dataset may get its identity only after the end.
-  const saving = useLateListing(isMissing ? `dataset ${collectionDatasetId(recording)}` : '', onLook)
+  const saving = useLateListing(isMissing ? 'dataset' : '', onLook)
 
   if (isMissing && !saving && !datasets) return null // Nobody can tell.
   return (

@@ -1,6 +1,6 @@
-import type { MouseEvent } from 'react'
 import { useAsyncAction } from '../../shared/hooks/useAsyncAction'
 import { useT } from '../../shared/i18n'
+import { dropSecondClick } from '../../shared/kit/Button'
 import { useActionToastFeedback } from '../../shared/kit/toast'
 import { ModelGr00tPreparationModal } from './ModelGr00tPreparationModal'
 import { ModelTrainingJobConfirmModal } from './ModelTrainingJobConfirmModal'
@@ -106,11 +106,4 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
       )}
     </div>
   )
-}
-
-/** The first click of a double one opens a training and moves all of this: the second was meant for what was there before. */
-function dropSecondClick(event: MouseEvent) {
-  if (event.detail < 2) return
-  event.preventDefault()
-  event.stopPropagation()
 }

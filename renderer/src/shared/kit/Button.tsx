@@ -48,6 +48,13 @@ export const onFirstClick =
     if (clicks < 2) press()
   }
 
+/** The same for all that lies in an element, its links too: as `onClickCapture`, where a first click moves everything there. */
+export function dropSecondClick(event: MouseEvent): void {
+  if (event.detail < 2) return
+  event.preventDefault()
+  event.stopPropagation()
+}
+
 /** Longer than a double click takes. */
 export const READING_MS = 600
 
