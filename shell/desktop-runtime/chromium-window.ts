@@ -68,6 +68,11 @@ export async function openChromiumWindow(dependencies: Dependencies): Promise<Ch
         const size = { width: Math.max(width, least.width), height: Math.max(height, least.height) }
         changeBounds(({ windowState }) => (windowState === 'normal' ? size : null)).catch(ignoreGoneWindow)
       },
+      fullScreen() {
+        changeBounds(({ windowState }) => ({
+          windowState: windowState === 'fullscreen' ? 'normal' : 'fullscreen',
+        })).catch(ignoreGoneWindow)
+      },
     })
     const { guardedRequests } = options
     const loads = createPageLoads({ page, pageId, firstPage, events, guardedRequests, prepare: bridge.offerTo })

@@ -2,7 +2,7 @@
  * Runs in a world of its own beside the page's: it alone can speak to the shell. It passes the bridge's texts on,
  * and keeps the page in its window.
  */
-function joinPageAndShell({ address, channel, binding, icon, macos }) {
+function joinPageAndShell({ address, channel, binding, icon, macos, linux }) {
   if (window !== window.top) return
   const toShell = globalThis[binding]
   const send = (message) => toShell(JSON.stringify(message))
@@ -57,6 +57,8 @@ function joinPageAndShell({ address, channel, binding, icon, macos }) {
       const macTools = macos && event.metaKey && event.altKey && event.code.startsWith('Key')
       const functionKey = /^F\d+$/.test(event.key) && event.key !== 'F5' && event.key !== 'F11'
       if (functionKey || tools || macTools || (command && letter && !kept.includes(letter))) event.preventDefault()
+      // The switch that hides the addresses of links takes this key from the browser.
+      if (linux && event.key === 'F11' && !event.repeat) send({ kind: 'full-screen' })
     },
     true,
   )

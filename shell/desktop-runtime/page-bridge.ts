@@ -14,10 +14,13 @@ type PageMessage =
   | { kind: 'notice'; member: string; payload?: unknown }
   | { kind: 'open'; url: string }
   | { kind: 'resized'; width: number; height: number; room: [number, number] }
+  | { kind: 'full-screen' }
 
 interface Dependencies extends Pick<Browser, 'page' | 'pageId'> {
   options: Pick<WindowOptions, 'bridgeValues' | 'icon' | 'onRequest' | 'onNotice' | 'openRequested'>
   resized(size: { width: number; height: number; room: [number, number] }): void
+  /** The operator has pressed the key for it, or for the way back. */
+  fullScreen(): void
   /** A document has begun, before any of its scripts. */
   documentStarted(): void
 }
@@ -29,7 +32,7 @@ const withSettings = (script: string, settings: unknown) =>
   `(() => { const settings = ${JSON.stringify(settings)}; ${script} })()`
 
 /** Gives each document that the shell loads its `webui`, and answers what the page asks through it. */
-export function createPageBridge({ page, pageId, options, resized, documentStarted }: Dependencies) {
+export function createPageBridge({ page, pageId, options, resized, fullScreen, documentStarted }: Dependencies) {
   // Not to be guessed, so that a page's script cannot reach past `webui`.
   const channel = `webui-${randomBytes(12).toString('hex')}`
   const binding = `shell_${channel.slice(6)}`
@@ -54,6 +57,7 @@ export function createPageBridge({ page, pageId, options, resized, documentStart
     else if (message.kind === 'notice' && isNotice(message.member)) options.onNotice(message.member, message.payload)
     else if (message.kind === 'open') options.openRequested(message.url)
     else if (message.kind === 'resized') resized(message)
+    else if (message.kind === 'full-screen') fullScreen()
   }
 
   async function answer(id: number, member: string, payload: unknown) {
@@ -80,7 +84,8 @@ export function createPageBridge({ page, pageId, options, resized, documentStart
   function install({ runImmediately = false } = {}) {
     const outdated = installed
     const icon = pathToFileURL(options.icon).href
-    const worldSettings = { address, channel, binding, icon, macos: process.platform === 'darwin' }
+    const { platform } = process
+    const worldSettings = { address, channel, binding, icon, macos: platform === 'darwin', linux: platform === 'linux' }
     const bridgeSettings = {
       address,
       channel,

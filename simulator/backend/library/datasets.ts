@@ -41,9 +41,6 @@ export function datasetNameTaken(world: World, projectId: string | null, name: s
 
 const tasksOf = ({ episodes }: Dataset) => [...new Set(episodes.map(({ task_text }) => task_text).filter(Boolean))]
 
-/** The cameras that filmed a dataset. */
-export const camerasOf = ({ episodes }: Dataset) => ['front', episodes[0]?.second_camera ?? 'side'] as const
-
 /** What a list says of a dataset. */
 export function datasetRecord(dataset: Dataset) {
   const { episodes, signals, made_by, source_dataset_ids, ...record } = dataset
@@ -59,7 +56,7 @@ export function datasetRecord(dataset: Dataset) {
     ...(made_by === 'merge' && { source_dataset_ids }),
     summary: {
       tasks,
-      cameras: camerasOf(dataset).map((role) => ({
+      cameras: ['front', episodes[0]?.second_camera ?? 'side'].map((role) => ({
         key: `observation.images.${role}`,
         role,
         width: 640,
@@ -116,14 +113,15 @@ export function repairDiagnosis(dataset: Dataset) {
       expected_frame_count: expected,
       reason: 'low_frame_count',
     })),
-    frame_mismatches: uneven.map(({ episode_index, frame_count, picture_count }) => ({
+    frame_mismatches: uneven.map(({ episode_index, frame_count, picture_count, second_camera = 'side' }) => ({
       episode_index,
       length: frame_count,
       target_length: Math.min(frame_count, picture_count),
       reason: 'video_length',
-      video_segments: Object.fromEntries(
-        camerasOf(dataset).map((role) => [`observation.images.${role}`, picture_count]),
-      ),
+      video_segments: {
+        'observation.images.front': picture_count,
+        [`observation.images.${second_camera}`]: picture_count,
+      },
     })),
     signals: dataset.signals,
     target_frame_count: expected,

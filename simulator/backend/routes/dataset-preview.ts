@@ -4,7 +4,7 @@ import { picturesOf } from '../cameras/picture-stream'
 import { answerMedia } from '../http/answers'
 import type { Call, Route } from '../http/operation'
 import { oneOf } from '../http/request-body'
-import { camerasOf, findEpisode } from '../library/datasets'
+import { findEpisode } from '../library/datasets'
 import type { Dataset, Episode } from '../world/world'
 import { datasetOf } from './datasets'
 
@@ -21,12 +21,11 @@ const CAMERAS = ['front', 'side'] as const
 function getPreview(call: Call) {
   const dataset = datasetOf(call)
   const address = `/api/datasets/${encodeURIComponent(dataset.dataset_id)}`
-  const [, second] = camerasOf(dataset)
   let pictures = 0
   const episodes = dataset.episodes.map((episode, episode_index) => {
     const video_from_timestamp_s = pictures / dataset.fps
     pictures += episode.picture_count
-    const video = (camera: string, role = camera) => ({
+    const video = (camera: string, role: string = camera) => ({
       url: `${address}/videos/${camera}`,
       video_key: `observation.images.${role}`,
       video_from_timestamp_s,
@@ -38,7 +37,7 @@ function getPreview(call: Call) {
       thumbnail: picture('front'),
       secondary_thumbnail: picture('side'),
       primary_video: video('front'),
-      secondary_video: video('side', second),
+      secondary_video: video('side', episode.second_camera),
       state_series: jointSeries(episode, dataset.fps, 0),
       action_series: jointSeries(episode, dataset.fps, 0.1),
     }

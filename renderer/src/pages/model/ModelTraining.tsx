@@ -43,8 +43,9 @@ export function ModelTraining({ onOpenCloudAuth }: { onOpenCloudAuth: () => void
   const current = target && job && buildTrainingCurrentJobViewModel(job, target.mode, metrics, t)
 
   function open(past: TrainingJobTarget) {
-    // In a long history it opens above what is seen.
-    if (jobs.select(past)) document.querySelector('.training-job > header')?.scrollIntoView({ block: 'nearest' })
+    jobs.select(past)
+    // In a long history it opens above what is seen, unless a training at work has that place.
+    if (!jobs.observed) document.querySelector('.training-job > header')?.scrollIntoView({ block: 'nearest' })
   }
 
   return (

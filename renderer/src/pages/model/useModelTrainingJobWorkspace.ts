@@ -91,8 +91,6 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
       .filter((job) => isObservedTrainingJob(job, mode))
       .map((job) => ({ mode, id: jobId(job), job })),
   )
-  const isAtWork = (job: TrainingJobTarget) =>
-    atWork.some((target) => trainingJobTargetKey(target) === trainingJobTargetKey(job))
   // Of several, started in other windows, the operator chooses the one to follow and to stop.
   const observed =
     atWork.find((target) => trainingJobTargetKey(target) === trainingJobTargetKey(selected)) ?? atWork[0] ?? null
@@ -151,6 +149,8 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
 
   const followWork = useEffectEvent(() => {
     if (observed?.id) setSelected({ mode: observed.mode, id: observed.id })
+    const isAtWork = (ended: TrainingJobTarget) =>
+      atWork.some((target) => trainingJobTargetKey(target) === trainingJobTargetKey(ended))
     for (const ended of lastAtWork.current) if (!isAtWork(ended)) announceEnd(ended)
     lastAtWork.current = atWork
   })
@@ -207,12 +207,10 @@ export function useModelTrainingJobWorkspace(lists: TrainingJobLists) {
     })
   }
 
-  /** False when a training at work stays in its place. */
-  function select(next: TrainingJobTarget): boolean {
+  function select(next: TrainingJobTarget) {
     setLogsOpen(false)
     if (trainingJobTargetKey(next) === trainingJobTargetKey(selected)) void readEvidence()
     else setSelected({ mode: next.mode, id: next.id })
-    return observed === null || isAtWork(next)
   }
 
   /** How the list tells of a job now; null without it, undefined when nobody can tell. */
